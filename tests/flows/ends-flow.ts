@@ -3,6 +3,7 @@ import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
 import { AMIRA, BEN, button, enterRoom, expect, ROOM, press, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
+import { acknowledge, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
 
 /**
  * What can run in a room at the same time, and the request with which it begins. Only one applet can run. The question
@@ -94,6 +95,30 @@ for (const applet of ['quiz', 'captions'] as const) {
     expect(running(box)).toEqual(all.sort());
   });
 }
+
+test('an alert for another building ends only a shared screen, and one for this building everything', async ({
+  backend,
+  box,
+  page,
+}) => {
+  box.room.set({ enable_applets: true });
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const others: Thing[] = ['clock', 'countdown', 'film', 'question', 'quiz'];
+  await start(box, ['share', ...others]);
+  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
+  await expect(acknowledge(page)).toBeVisible();
+  await expect.poll(() => running(box)).toEqual(others);
+  await acknowledge(page).click();
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  expect(running(box)).toEqual(others);
+
+  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
+  await expect(acknowledge(page)).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(page).toHaveURL(/device-alert$/);
+});
 
 for (const usesTimer of [false, true]) {
   test(`an applet that ${usesTimer ? 'has used' : 'knows nothing of'} the timer ends`, async ({ page, box }) => {

@@ -16,7 +16,7 @@ import {
   SMALL_WINDOW,
   test,
 } from './client.ts';
-import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
+import { acknowledge, raiseEmergency, SCIENCE_WING } from './emergencies.ts';
 
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
 
@@ -137,7 +137,7 @@ test('a long answer outlives a lost link and an alarm, but not its question', as
   box.dropLinks();
   await expect(text).toHaveCount(0);
   await expect(text).toHaveValue('It melts, because');
-  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
+  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await acknowledge(page).click();
   await button(page, 'Close Dialog').click();
   await openRoom(page);

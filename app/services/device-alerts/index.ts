@@ -148,9 +148,13 @@ export default class DeviceAlertsService extends DuruService {
     void this.refreshSoon();
     if (is_cancelled) return;
     void this.report(id, 'push');
-    if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
+    if (isKnown) return;
+    const isElsewhere = this.emergency.isElsewhere(payload);
+    // This also counts while a newer alert, perhaps for another building, has the screen.
+    if (!isElsewhere) this.emergency.stopRoomStreams();
+    if (this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
-    this.emergency.stopRoomStreams();
+    if (isElsewhere) void this.emergency.hideScreen();
     if (this.platform.host.alertWindow && !this.keepsScreen) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
@@ -228,10 +232,12 @@ export default class DeviceAlertsService extends DuruService {
   };
 
   /**
-   * The user may be filling in a form in a message, which would lose its text. Phones open messages over the page, where
-   * they would hide the alert.
+   * Whether the screen beneath the alert stays open. An alert for another building leaves the user in their room: whoever
+   * leaves it ends what they show there. In a message, the user may be filling in a form, which would lose its text. But
+   * phones open messages over the page, where they would hide the alert.
    */
   private get keepsScreen() {
+    if (!this.emergency.interruptsLesson) return true;
     return this.router.currentRouteName === INBOX && !this.platform.host.system.openReadingPage;
   }
 

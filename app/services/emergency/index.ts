@@ -2,8 +2,11 @@ import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { StreamTypes } from '../../lib/enums/index.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
+import { sleep } from '../../lib/util/sleep.ts';
+import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
@@ -19,8 +22,10 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
+import type TimerService from '../timer/index.ts';
+import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type Deliveries from './deliveries.ts';
-import { concernsRoom } from './places.ts';
+import { concernsRoom, liesElsewhere } from './places.ts';
 import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
@@ -33,6 +38,8 @@ import type { Order } from './unanswered.ts';
 const SPREAD_S = 3;
 /** If a part of the client isn't loaded after this time, whoever wants to raise an emergency must hear of it. */
 const LOAD_TIMEOUT_MS = 5000;
+/** Within this time after its end, an alert has also left the picture of a shared screen. */
+const SEEN_MS = 500;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
@@ -50,6 +57,7 @@ export default class EmergencyService extends DuruService {
   @service declare storage: StorageService;
   @service declare stream: StreamService;
   @service declare sync: SyncService;
+  @service declare timer: TimerService;
 
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
@@ -146,6 +154,16 @@ export default class EmergencyService extends DuruService {
     return !alert || alert.acknowledged_at || this.deviceAlerts.mayBeOver(alert) ? null : alert;
   }
 
+  /** Whether this alert is surely for another building than the user's room. The lesson there goes on. */
+  isElsewhere = ({ room_group_id }: EmergencySyncPayload) =>
+    liesElsewhere(this.socket.room?.room_group_id, room_group_id, this.cache.roomGroups);
+
+  /** Whether this device shows an alert that ends the lesson in the user's room. */
+  get interruptsLesson() {
+    const alert = this.activeUnacknowledgedDeviceAlert;
+    return alert !== null && !this.isElsewhere(alert.message);
+  }
+
   /** Whether the client is connected to a room whose lesson must stop because of an emergency. */
   get activeDeviceAlertAtCurrentLocation() {
     const { isConnected, room } = this.socket;
@@ -228,6 +246,26 @@ export default class EmergencyService extends DuruService {
     Promise.all(requests).catch((error: unknown) => {
       this.logger.warn('failed to stop room streams on emergency', { error });
     });
+  }
+
+  /**
+   * Takes this device's screen off the displays, because the class would see the alert on it. The room's countdown would
+   * end with the last display. So that one stays, and is black until the user has seen the alert.
+   */
+  async hideScreen() {
+    const { socket, stream, timer } = this;
+    const { myDisplay } = socket;
+    const { streamer } = stream;
+    const shown = streamer?.standIn ?? streamer?.source;
+    if (!streamer || shown?.kind !== 'screen') return;
+    const isCounting = myDisplay !== null && timer.shouldShowTimerModal(myDisplay);
+    if (!isCounting || streamer.streamType !== StreamTypes.WEBRTC) return stream.takeOff();
+    stream.trigger('hidePicture', true);
+    do {
+      await waitUntil(() => !this.activeUnacknowledgedDeviceAlert);
+      await sleep(SEEN_MS);
+    } while (this.activeUnacknowledgedDeviceAlert);
+    if (stream.streamer === streamer) stream.trigger('hidePicture', false);
   }
 
   clearRoom() {

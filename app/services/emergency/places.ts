@@ -1,3 +1,4 @@
+import type RoomGroup from '../../models/room-group.ts';
 import type { SeenAlerts, SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { Emergency, EmergencyLocation } from './records.ts';
 
@@ -21,6 +22,21 @@ export function concernsRoom(room_group_id: string | null | undefined, { emergen
   }
   const alert = activeAlert?.message;
   return alert?.room_group_id === room_group_id && !alert.allow_location_access;
+}
+
+type Location = Pick<RoomGroup, 'ancestor_ids' | 'id'>;
+
+const isWithin = (inner: Location, outer: Location) =>
+  inner.id === outer.id || Boolean(inner.ancestor_ids?.includes(outer.id ?? ''));
+
+/**
+ * Tells whether an alert for the location `alarmed` surely leaves out a room of the location `own`. If the client can't
+ * tell where one of them is, the alert counts for the room.
+ */
+export function liesElsewhere(own: string | null | undefined, alarmed: string | null, locations: Location[]) {
+  const [room, alert] = [own, alarmed].map((wanted) => locations.find(({ id }) => id === wanted));
+  if (!room?.ancestor_ids || !alert?.ancestor_ids) return false;
+  return !isWithin(room, alert) && !isWithin(alert, room);
 }
 
 /**

@@ -166,7 +166,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { emergency, session, socket, versionCheck } = this;
     if (!to || isKicked || !session.isAuthenticated) return false;
     // An alert leads to the list of rooms, and a version that can't be used any more to the screen for updates.
-    if (socket.emergency || emergency.activeUnacknowledgedDeviceAlert || versionCheck.lockout) return false;
+    if (socket.emergency || emergency.interruptsLesson || versionCheck.lockout) return false;
     const next = to.find(({ name }) => name === ROOM);
     return next ? (next.params?.room_id ?? room.id) !== room.id : !URGENT_SCREENS.includes(to.name);
   }
