@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { dropLink, enterRoom, expect, shareButton, test } from './client.ts';
+import { BEN, dropLink, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const soundsOf = (page: Page) => page.evaluate(() => (window as unknown as { sounds: string[] }).sounds);
@@ -61,6 +61,27 @@ test('a countdown goes on without the link, and its end is heard only where it w
   await endCountdown();
   await expect(page.getByRole('button', { name: 'Timer', exact: true })).toBeEnabled();
   expect(await soundsOf(page)).toHaveLength(1);
+});
+
+test('a laptop that was closed for minutes says in which room it is, and leads to the others', async ({
+  page,
+  box,
+}) => {
+  await page.clock.install();
+  await enterRoom(page, BEN);
+  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  const notice = page.getByText(`You are back in ${ROOM.name}.`);
+  await dropLink(box);
+  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await expect(notice, 'after a short loss').toBeHidden();
+
+  // A computer that wakes up hears only now that it has lost the link.
+  await page.clock.fastForward('04:00');
+  await dropLink(box);
+  await expect(notice).toBeVisible();
+  await page.getByRole('button', { name: 'Room List' }).last().click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect(notice).toBeHidden();
 });
 
 test('a live announcement that was begun in a room goes on without the link, and when the box sends the user out', async ({

@@ -18,8 +18,10 @@ import type CurrentUserService from '../../../services/current-user/index.ts';
 import type EndingsService from '../../../services/endings/index.ts';
 import type EmergencyService from '../../../services/emergency/index.ts';
 import type NotificationsService from '../../../services/notifications/index.ts';
+import type { ListedToast } from '../../../services/notifications/toasts.ts';
 import type PlatformService from '../../../services/platform/index.ts';
 import type PlayContentService from '../../../services/play-content/index.ts';
+import Absence from '../../../services/socket/absence.ts';
 import type { RoomCodeAnswer } from '../../../services/socket/index.ts';
 import type SocketService from '../../../services/socket/index.ts';
 import Visit from '../../../services/socket/visit.ts';
@@ -75,6 +77,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   storedRoomCode = '';
   /** Runs while the toolbar of a share waits for a lost link. */
   #waiting?: Timer;
+  #absence?: Absence;
+  /** The notice after a long absence. It says in which room the user is. */
+  #whereabouts?: ListedToast;
 
   get wantsConnected() {
     return this.visit !== null;
@@ -101,6 +106,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.enter(room);
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
+    this.#absence = new Absence(socket);
     void this.join(visit);
     // A screen with questions can open at any time, for example by the browser's Forward after a reload.
     platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
@@ -127,6 +133,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { socket } = this;
     if (typeof data.nextRoomId === 'string') void this.enterFromList(data.nextRoomId);
     this.subscribe('off');
+    this.#absence?.destroy();
+    if (this.#whereabouts) this.notifications.toasts.close(this.#whereabouts);
     this.visit = null;
     cancel(this.#waiting);
     this.roomCodeChecked = false;
@@ -202,6 +210,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       // user of a wrong code then.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
+      if (this.#absence?.end()) this.sayWhere();
     } else if (visit.isInside) {
       visit.isInside = false;
       // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
@@ -215,6 +224,17 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     }
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };
+
+  /**
+   * The user may have opened their laptop in another room, for the next lesson. They would share their screen to the
+   * wrong class, and get its questions.
+   */
+  private sayWhere() {
+    const { intl, notifications, router, socket } = this;
+    const text = intl.t('routes_home_rooms.back_in_room_notification_icu', { room: socket.roomName });
+    const leave = { text: intl.t('route_room_main.back_label'), onClick: () => router.transitionTo('home.rooms') };
+    this.#whereabouts = notifications.show('information', text, [leave], { stays: true });
+  }
 
   handleNeedRoomCode = (answer: RoomCodeAnswer, hasTokenSupport: boolean) => {
     const { socket, visit } = this;

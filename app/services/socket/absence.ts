@@ -1,0 +1,39 @@
+import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
+import type Link from './link.ts';
+
+/** Whoever is away from their room for longer than this may sit in another one by now, in the next lesson. */
+const LONG_MS = 3 * 60_000;
+const LOOK_EVERY_MS = 10_000;
+
+/**
+ * Notices when the client has had no link to its room for long. A device that sleeps loses the link, but hears of that
+ * only when it wakes up. So this looks at the time again and again.
+ */
+export default class Absence {
+  #isLong = false;
+  #looking: number;
+  /** When the client was last seen with a link. Until the first link, there is nothing to come back to. */
+  #seenAt = Infinity;
+
+  constructor(private link: Pick<Link, 'isConnected'>) {
+    this.#looking = setIntervalInRunLoop(this.#look, LOOK_EVERY_MS);
+  }
+
+  #look = () => {
+    const now = Date.now();
+    this.#isLong ||= now - this.#seenAt > LONG_MS;
+    if (this.link.isConnected) this.#seenAt = now;
+  };
+
+  /** Call this when there is a link again. Returns whether it was missing for long. */
+  end() {
+    this.#look();
+    const wasLong = this.#isLong;
+    this.#isLong = false;
+    return wasLong;
+  }
+
+  destroy() {
+    clearInterval(this.#looking);
+  }
+}
