@@ -4,12 +4,14 @@ import type { Box } from '../../peers/box/index.ts';
 import {
   AMIRA,
   BEN,
+  CORA,
   enterRoom,
   expect,
   logIn,
   logInAsGuest,
   logOut,
   openRoom,
+  ROOM,
   shareButton,
   signIn,
   test,
@@ -129,6 +131,25 @@ for (const [way, leave] of waysOut) {
     expect(found).toBeNull();
   });
 }
+
+test('whoever signs in on a classroom’s computer isn’t led into a room elsewhere', async ({
+  page,
+  backend,
+  box: _box,
+}) => {
+  accountOf(backend, AMIRA).user.default_room_id = '9';
+  accountOf(backend, CORA).user.default_room_id = ROOM.id;
+  await enterRoom(page, BEN);
+  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await logOut(page);
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await page.goto('/');
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await logOut(page);
+  await logIn(page, CORA);
+  await expect(page.getByRole('heading', { name: ROOM.name })).toBeVisible();
+});
 
 test('a user who takes the place of another finds nothing of theirs', async ({ page, backend }) => {
   const { auth_token: authToken } = accountOf(backend, BEN).user;

@@ -25,11 +25,7 @@ const AT_EACH_END: Steps = {
   settings: ({ storage }) => storage.forgetPerson(),
   // The user's language is one of the settings, so this comes after them.
   language: ({ platform, storage }) => storage.restore().then(() => platform.refreshLocale()),
-  roomHabit: ({ storage }) => {
-    const habit = storage.consecutiveRoomJoinCount;
-    // Only the count is the user's. The room stays: this may be its computer.
-    return habit.count > 0 ? storage.write('consecutive_room_join_count', { ...habit, count: 0 }) : undefined;
-  },
+  roomHabit: ({ storage }) => storage.forgetRoomHabit(),
   roomShortcuts: ({ platform }) => platform.setRoomShortcuts([]),
   backgroundImages: ({ platform }) => platform.forgetBackgroundImages(),
   keyPair: ({ crypto }) => crypto.clear(),

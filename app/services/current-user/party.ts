@@ -169,12 +169,13 @@ export default class Party extends FeatureSwitches {
 
   /**
    * The id of the room that the client enters by itself. After a sign-in on a computer that was last in another room, it
-   * enters none: this may be a classroom's computer, and the user would show their screen to another class.
+   * enters none: this may be a classroom's computer, and the user would show their screen to another class. After a
+   * reload, this still holds until the user has entered a room.
    */
   get roomToEnter() {
-    const { room_id } = this.storage.consecutiveRoomJoinCount;
-    const isElsewhere = this.session.hasSignedIn && room_id !== null && room_id !== this.defaultRoomId;
-    return isElsewhere ? null : this.defaultRoomId;
+    const { count, room_id } = this.storage.consecutiveRoomJoinCount;
+    const isNew = this.session.hasSignedIn || count === 0;
+    return isNew && room_id !== null && room_id !== this.defaultRoomId ? null : this.defaultRoomId;
   }
 
   get guestRoomId() {

@@ -190,6 +190,13 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.read('consecutive_room_join_count');
   }
 
+  /** Counts the user's visits to their room anew. The room itself stays known, because this may be its computer. */
+  async forgetRoomHabit() {
+    const { _version, room_id } = this.consecutiveRoomJoinCount;
+    if (room_id === null) return;
+    await this.write('consecutive_room_join_count', { _version, count: 0, dismissed_room_ids: [], room_id });
+  }
+
   get fakeRoomConnection() {
     return this.read('fake_room_connection');
   }

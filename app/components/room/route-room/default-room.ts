@@ -90,7 +90,7 @@ async function changeDefaultRoom(screen: RouteRoom, isDefault: boolean) {
     }
     if (defaultRoomId) void cloud.sendEvent('default_room_removed', { room_id: defaultRoomId, user_id });
     currentUser.confirmDefaultRoom(isDefault ? null : room_id);
-    await storage.write('consecutive_room_join_count', undefined);
+    await storage.forgetRoomHabit();
   } catch (error) {
     logger.warn('error while toggling default room', { error });
     notifications.showWarning(t('route_room.toggle_default_room_error_icu', { isDefault }));

@@ -5,8 +5,8 @@ import type PlatformService from '../index.ts';
  * of rooms, and not while an activity such as a share runs.
  */
 export function openDefaultRoom({ busy, currentUser, logger, router }: PlatformService) {
-  const { defaultRoom } = currentUser;
-  if (!defaultRoom || router.currentRouteName !== 'home.rooms.index' || busy.with()) return;
+  const { defaultRoom, roomToEnter } = currentUser;
+  if (!defaultRoom || !roomToEnter || router.currentRouteName !== 'home.rooms.index' || busy.with()) return;
   logger.info('foregrounded, joining default room');
   router.transitionTo('home.rooms.room', defaultRoom.id);
 }
