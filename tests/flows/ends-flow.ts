@@ -193,6 +193,11 @@ test('who leaves the room is asked on each way out while a display shows somethi
     await expect(page).toHaveURL(new RegExp(`room/${ROOM.id}$`));
     expect(running(box)).toEqual(['clock', 'film']);
   }
+  // Only the clock counts when the page is closed or reloaded, because everybody expects that a film ends then.
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  expect(running(box)).toEqual(['clock', 'film']);
   await button(page, 'Log Out').click();
   await button(page, 'Confirm Option').click();
   await expect(button(page, 'Log In')).toBeVisible();

@@ -12,10 +12,12 @@ import type PlatformService from '../platform/index.ts';
 import type PlayContentService from '../play-content/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StreamService from '../stream/index.ts';
+import type TimerService from '../timer/index.ts';
 import { askBeforeLeaving } from './question.ts';
 
 /** The activities that a reload of the page could disturb. */
-export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
+export type Activity =
+  'alert' | 'announcement' | 'clock' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
 
 interface Hold {
   activity: Activity;
@@ -46,6 +48,7 @@ export default class BusyService extends DuruService {
   @service declare playContent: PlayContentService;
   @service declare socket: SocketService;
   @service declare stream: StreamService;
+  @service declare timer: TimerService;
 
   #holds = new Set<Hold>();
 
@@ -55,6 +58,11 @@ export default class BusyService extends DuruService {
       return activeDeviceAlertId !== null || isDelivering || this.socket.emergency !== null;
     },
     announcement: () => this.broadcast.isRunning,
+    // The box takes a clock off when its client leaves, and ends the countdown with the last display.
+    clock: () => {
+      const { myDisplay, myWidgetsActive } = this.socket;
+      return myWidgetsActive || (myDisplay !== null && this.timer.shouldShowTimerModal(myDisplay));
+    },
     dialog: () => this.header.dialogOpenCount > 0,
     // Unsaved drawings on the user's own boards stay in memory when the user leaves the whiteboard, so they count on
     // every screen.
@@ -75,7 +83,7 @@ export default class BusyService extends DuruService {
     askBeforeLeaving(() => {
       // The desktop application needs no question: closing its window only hides it, and the drawings stay. Read
       // `platform` only here, not in the constructor: the platform service may just be creating this service.
-      return !this.isDestroying && !this.platform.isDesktopShell && this.with('drawing');
+      return !this.isDestroying && !this.platform.isDesktopShell && this.with('clock', 'drawing');
     });
   }
 

@@ -7,6 +7,7 @@ import type { Activity } from 'duru/services/busy/index.ts';
 import { enterRoom, stream } from '../../room.ts';
 
 const film = (device: string) => ({ ...stream('film', device), type: 'video' });
+const clock = (device: string) => ({ ...stream('clock', device), type: 'widget' });
 const poll = { user_id: 'ada@x', user_type: 'user' };
 
 module('What runs', function (hooks) {
@@ -20,6 +21,8 @@ module('What runs', function (hooks) {
       ['share'],
     ],
     ['a film that one has started', { display_list: [film('me')] }, ['film']],
+    ['one’s own clock, and a neighbour’s', { display_list: [clock('me'), clock('ada')] }, ['clock']],
+    ['a neighbour’s clock', { display_list: [clock('ada')] }, []],
     ['somebody’s poll', { instant_poll: poll }, ['poll']],
     ['a question to the class', { question: { type: 'yes_no' } }, ['poll']],
     ['an emergency on the displays', { emergency: { id: '7' } }, ['alert']],

@@ -7,6 +7,7 @@ const ENDING = new Map<Activity, TextKey>([
   ['announcement', 'service_platform.reload_ends_announcement'],
   ['share', 'service_platform.reload_ends_share'],
   ['film', 'service_platform.reload_ends_film'],
+  ['clock', 'service_platform.reload_ends_clock'],
   ['setup', 'service_platform.reload_ends_setup'],
   ['drawing', 'service_platform.reload_ends_drawing'],
 ]);
