@@ -9,6 +9,7 @@ import {
   logInAsGuest,
   openRoom,
   PASSWORD,
+  ROOM,
   shareButton,
   signIn,
   test,
@@ -58,7 +59,8 @@ test('a teacher invites a guest into the room, who must accept the licence once'
   await guest.getByRole('button', { name: 'Log In As Guest' }).click();
   await logInAsGuest(guest, code, 'Noah');
   await guest.getByRole('button', { name: 'I Agree' }).click();
-  await openRoom(guest);
+  // The guest needn't know where in the school the room is.
+  await guest.getByRole('button', { name: ROOM.name }).dblclick();
   await expect(shareButton(guest)).toBeVisible();
   expect(box.room.devices.size).toBeGreaterThan(1);
   await guest.goto('/');

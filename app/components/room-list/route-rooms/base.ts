@@ -96,6 +96,8 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   }
 
   get filteredTopLevelRoomGroups() {
+    // A guest with the code for one room gets only this room, but all groups. Show the room without them.
+    if (this.currentUser.guestRoomId) return [];
     const groups = this.cache.topLevelRoomGroups;
     if (!this.shouldShowLocationFilter) return groups;
     const roots = this.preferredLocationRootIds;
