@@ -191,6 +191,19 @@ test('the choice of displays for one student stays open when another one gets co
   await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
 });
 
+test('students who ask for control don’t move the others under the teacher’s press', async ({ page, box }) => {
+  await enterSmallClass(page, box);
+  const remove = cardOf(page, 'Cora').getByRole('button', { name: 'Remove' });
+  const students = ['Eve', 'Finn', 'Gul', 'Hana', 'Ivo'].map((name) => box.enter({ name, presenter: false }));
+  await expect(page.getByText('Students in Room (7)')).toBeVisible();
+  const place = await remove.boundingBox();
+  for (const student of students) await box.act(student, 'control_request');
+  await expect(page.getByText('Control Requests (5)')).toBeVisible();
+  expect(await remove.boundingBox()).toEqual(place);
+  await remove.click();
+  await expect(page.getByRole('dialog')).toContainText('Cora');
+});
+
 test('the question whether to remove a student goes with that student only', async ({ page, box }) => {
   const [, dan] = await enterSmallClass(page, box);
   const question = page.getByRole('dialog');
