@@ -1,10 +1,13 @@
 import { atMost } from '../../../lib/util/inTime.ts';
+import { sleep } from '../../../lib/util/sleep.ts';
 import type SocketService from '../index.ts';
 import { amountP, fieldsP, textP } from '../../../lib/validation/index.ts';
 import { tolerantListP, tolerantMapP } from '../../../lib/validation/tolerant.ts';
-import { field, message } from '../subject.ts';
+import { field, keptField, message } from '../subject.ts';
 
 const REVOKE_TIMEOUT_MS = 1500;
+/** After a request for control of the displays, a student must wait for this time before the next request. */
+const REQUEST_LOCK_MS = 5000;
 
 export interface Events {
   control_id_changed: [string | null];
@@ -42,6 +45,7 @@ export const state = {
   controlRequests: { key: 'control_requests', shape: amountP, empty: 0 },
   /** Is true while this client asks for control. */
   requestingControl: field(false),
+  requestLocked: keptField(false),
 };
 
 export const getters = {
@@ -49,6 +53,8 @@ export const getters = {
   inPresenterControl: (socket: SocketService) => socket.currentUser.isPresenter || socket.isOpen,
   currentlyInControl: (socket: SocketService) => socket.inPresenterControl || socket.inControl,
   notInControl: (socket: SocketService) => !socket.currentlyInControl,
+  /** Whether the button to ask for control has to wait. The same button withdraws a request, and gives control back. */
+  mustWaitToRequest: (socket: SocketService) => socket.requestLocked && !socket.requestingControl && !socket.inControl,
 
   /** The numbers of the room's screens on which this client has been allowed to show something. */
   myControls: (socket: SocketService) => socket.controlList?.[socket.currentUser.sessionId] ?? [],
@@ -70,6 +76,8 @@ export const methods = {
       throw new Error('the screen may not be shared');
     }
     if (socket.currentUser.isPresenter || !socket.hasControlFeature) return;
+    socket.requestLocked = true;
+    void sleep(REQUEST_LOCK_MS).then(() => (socket.requestLocked = false));
     await socket.request('control_request');
     socket.requestingControl = true;
   },

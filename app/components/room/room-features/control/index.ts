@@ -1,25 +1,12 @@
-import { registerDestructor } from '@ember/destroyable';
-import { cancel, later, type Timer } from '@ember/runloop';
-import { tracked } from '@glimmer/tracking';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
-/** After a request for control of the displays, a student must wait for this time before the next request. */
-const REQUEST_LOCK_MS = 5000;
-
 /** The button with which a student asks for control of the displays, withdraws the request, or gives control back. */
 export default class Control implements RoomAction {
-  @tracked requestLocked = false;
-
-  #requestLock?: Timer;
-
-  constructor(private place: Place) {
-    registerDestructor(place, () => cancel(this.#requestLock));
-  }
+  constructor(private place: Place) {}
 
   get disabled() {
-    const { inControl, requestingControl } = this.place.socket;
-    return this.requestLocked && !requestingControl && !inControl;
+    return this.place.socket.mustWaitToRequest;
   }
 
   start = () => {
@@ -29,10 +16,8 @@ export default class Control implements RoomAction {
   };
 
   requestControl = async () => {
-    if (this.requestLocked) return;
-    this.requestLocked = true;
-    this.#requestLock = later(() => (this.requestLocked = false), REQUEST_LOCK_MS);
     const { notifications, socket, t } = this.place;
+    if (socket.requestLocked) return;
     try {
       await socket.requestControl();
     } catch {

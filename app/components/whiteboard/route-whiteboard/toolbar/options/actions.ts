@@ -37,6 +37,6 @@ export const share: Action = ({ boards, platform }) => boards && platform.saveTo
 export const askClass =
   (kind: 'assessment' | 'polling'): Action =>
   ({ currentUser, platform, socket }) => {
-    const minimise = !socket.instantPoll && socket.isSharingScreen && currentUser.enableStreamFreeze;
+    const minimise = !socket.ownInstantPoll && socket.isSharingScreen && currentUser.enableStreamFreeze;
     return platform.goToStudentFeedback(kind, minimise);
   };
