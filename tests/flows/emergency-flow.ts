@@ -174,7 +174,7 @@ test('two teachers raise the same alarm at once, and the displays go on with it 
 test('a dialog that was closed while the backend was slow stays closed', async ({ backend, page }) => {
   await signIn(page);
   await button(page, 'Emergency').click();
-  await button(page, 'Lockdown').click();
+  await button(page, /^Lockdown/).click();
   await button(page, 'Confirm').click();
   backend.faults.set({ path: 'users/me', hang: true });
   await page.clock.install();

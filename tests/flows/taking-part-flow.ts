@@ -58,8 +58,9 @@ test('the class answers each kind of question, and the teacher sees it live', as
   const ben = await enterWithBen(page, browser, baseURL);
   const colleague = box.enter({ name: 'Dana', presenter: true });
   const theirs = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
-  await button(page, 'Assessment').click();
   await box.act(colleague, 'poll_start', { delay: 0, questions: theirs, type: 'instant', version: 2 });
+  await expect(button(page, 'Polls')).toBeEnabled();
+  await button(page, 'Assessment').click();
 
   const kind = button(page, 'Assessment Type');
   await page.setViewportSize(SMALL_WINDOW);
