@@ -116,7 +116,8 @@ test('130 files are paged through; a video and a document of the drive play, and
   await turn('Back');
   await page.getByRole('checkbox', { name: 'Unselect All' }).click();
 
-  await file(page, 'Krakatoa 1883.webm').click();
+  // As in other programs, a double click selects, too.
+  await file(page, 'Krakatoa 1883.webm').dblclick();
   await file(page, 'Eruption Diary.pdf').click();
   backend.faults.set({ path: 'GET users/google/integration/drive_items', status: 503 });
   await button(page, 'Next').last().click();
@@ -227,6 +228,14 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await button(page, 'Queue').click();
   const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
   await expect(titles(page)).toHaveText([...pages, 'Field Trip 001.jpg']);
+
+  // What doesn't come at all is told in one notice.
+  await page.route('**/drive/*', (route) => route.abort());
+  await button(page, 'Add Content Links').click();
+  await button(page, 'Google Drive').click();
+  await page.getByRole('checkbox', { name: 'Select All' }).click();
+  await button(page, 'Add to Queue').click();
+  await expect(page.getByText(/could not be added/)).toHaveText([/^Sorry, \d+ files/]);
 });
 
 test('what comes from the drive while its queue is saved stays in the queue', async ({ page, backend, box }) => {

@@ -4,6 +4,7 @@ import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/content-item/index.ts';
+import type { TextKey } from '../../lib/texts.ts';
 import type { CloudItem } from '../cloud/operations/content.ts';
 import { addCards, convert, isGone, replace, type Target } from './adding.ts';
 import type PlayContentService from './index.ts';
@@ -39,6 +40,7 @@ function addMedia(
   socket.pendingUrlUpdatePromises.push(picture);
 }
 
+/** Resolves with false if the file can't be had. */
 async function processCloudItem(
   service: PlayContentService,
   target: Target,
@@ -47,7 +49,7 @@ async function processCloudItem(
   headers: Headers,
   room: number,
 ) {
-  const { intl, logger, notifications, platform } = service;
+  const { logger, platform } = service;
   try {
     logger.info('fetching cloud item');
     const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT_MS), TIMEOUT_MS);
@@ -56,43 +58,55 @@ async function processCloudItem(
     const hash = await platform.getBlobHash(blob);
     const source = { blob, buffer, hash, mime: downloadedAs(mime ?? ''), title };
     void convert(service, target, card, room, () => Promise.resolve(source));
+    return true;
   } catch (error) {
     logger.warn('error while processing cloud item', { error });
-    if (!replace(service, target, card, [])) return;
-    notifications.showWarning(intl.t('service_play_content.item_add_error_notification_icu', { item: title }));
+    // The user doesn't miss a file that they have removed meanwhile.
+    return !replace(service, target, card, []);
   }
 }
 
+/** Warns the user in one notice. "Select All" can mean hundreds of files. */
+function warn({ intl, notifications }: PlayContentService, files: CloudItem[], one: TextKey, several: TextKey) {
+  const [first] = files;
+  if (!first) return;
+  const text = files.length === 1 ? intl.t(one, { item: first.name }) : intl.t(several, { num: files.length });
+  notifications.showWarning(text);
+}
+
 export async function processCloudItems(service: PlayContentService, target: Target, items: CloudItem[], room: number) {
-  const { drive, intl, notifications } = service;
   const files: CloudItem[] = [];
   const refused: CloudItem[] = [];
+  const missing: CloudItem[] = [];
   for (const item of items) {
     if (item.type === 'folder') continue;
     const mime = item.mime ?? '';
     (isConverted(mime) || isAudioOrVideo(mime) ? files : refused).push(item);
   }
-  const [first] = refused;
-  // "Select All" also selects all texts and tables of a folder.
-  if (refused.length > 1) {
-    const text = intl.t('service_play_content.items_support_error_notification_icu', { num: refused.length });
-    notifications.showWarning(text);
-  } else if (first) {
-    const text = intl.t('service_play_content.item_support_error_notification_icu', { item: first.name });
-    notifications.showWarning(text);
-  }
+  warn(
+    service,
+    refused,
+    'service_play_content.item_support_error_notification_icu',
+    'service_play_content.items_support_error_notification_icu',
+  );
   const cards = addCards(
     service,
     target,
     files.map(({ name }) => name),
   );
   // The user may have opened the list of files hours ago.
-  const headers = await drive.headers();
+  const headers = await service.drive.headers();
   for (const [index, card] of cards.entries()) {
     if (isGone(service, target)) return;
     if (!target.queue.videos.includes(card)) continue; // the user has removed it
     const file = files[index]!;
     if (isAudioOrVideo(file.mime ?? '')) addMedia(service, target, card, file, headers);
-    else await processCloudItem(service, target, card, file, headers, room);
+    else if (!(await processCloudItem(service, target, card, file, headers, room))) missing.push(file);
   }
+  warn(
+    service,
+    missing,
+    'service_play_content.item_add_error_notification_icu',
+    'service_play_content.items_add_error_notification_icu',
+  );
 }
