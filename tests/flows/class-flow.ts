@@ -156,6 +156,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
 });
 
 test('a student who repeats a request is announced once, but again after having had control', async ({ page, box }) => {
+  await page.clock.install();
   await enterRoom(page);
   await expect(button(page, 'Give Student Control')).toBeVisible();
   const colleague = box.enter({ name: 'Amir', presenter: true });
@@ -177,6 +178,12 @@ test('a student who repeats a request is announced once, but again after having 
   await box.act(cora, 'control_cancel');
   await box.act(cora, 'control_request');
   await expect(notice('Cora')).toBeVisible();
+
+  // When the whole class asks, its notices must not cover the page.
+  await page.clock.runFor(10_000);
+  for (let number = 1; number <= 30; number++) await box.act(enter(`Eve ${number}`), 'control_request');
+  await expect(page.getByText('Several students are asking for control.')).toBeVisible();
+  await expect(page.getByText(/^Eve \d+ is asking for control/)).toHaveText([/^Eve 1 /, /^Eve 2 /]);
 });
 
 test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {

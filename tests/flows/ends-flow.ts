@@ -164,6 +164,17 @@ const WAYS_OUT: [way: string, leave: (page: Page) => Promise<unknown>][] = [
   ['the browser’s Back', (page) => page.goBack()],
   ['Switch User', (page) => button(page, 'Switch User').click()],
   [
+    'Update',
+    async (page) => {
+      await page.evaluate(() => {
+        const { __deprecatedInstance__: client } = (globalThis as any).Duru;
+        const answer = { message: 'Version 9 is out.', outdated_level: 'recommended', update_available: true };
+        client.lookup('service:version-check').processCheck(answer);
+      });
+      await button(page, 'Update').click();
+    },
+  ],
+  [
     'Log Out',
     async (page) => {
       await button(page, 'Settings').click();
