@@ -8,6 +8,7 @@ import {
   enterRoom,
   expect,
   frames,
+  lookAway,
   openRoom,
   PHONE,
   press,
@@ -153,6 +154,31 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await button(page, 'Confirm Option').click();
   await expect(requests.getByText('Students in Room (0)')).toBeVisible();
   await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
+});
+
+test('a student who looks elsewhere hears that the display waits for their click, and so does the teacher', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  const ben = await enterClass(page, browser, baseURL);
+  const notices = await lookAway(ben);
+  await ben.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getDisplayMedia;
+    mediaDevices.getDisplayMedia = () => {
+      mediaDevices.getDisplayMedia = ask;
+      return Promise.reject(new DOMException('the last click is long ago', 'InvalidStateError'));
+    };
+  });
+  await press(cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }));
+  await expect.poll(notices).toEqual(['You can share your screen now. Open Duru to begin.']);
+  const waits = page.getByText("Ben Okafor's screen isn't there yet.");
+  await expect(waits).toBeVisible();
+  await ben.getByRole('dialog', { name: 'Share Screen' }).getByRole('button', { name: 'Share Screen' }).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await expect(waits).toBeHidden();
 });
 
 test('a student who repeats a request is announced once, but again after having had control', async ({ page, box }) => {

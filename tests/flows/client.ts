@@ -221,6 +221,24 @@ export async function press(target: Locator, key?: 'Enter' | 'Space') {
   await (key ? target.press(key) : target.click());
 }
 
+/**
+ * From now on, the page believes that its user looks at another window. Resolves with a function that lists the notices
+ * of the system since then.
+ */
+export async function lookAway(page: Page) {
+  await page.evaluate(() => {
+    const notices: (string | undefined)[] = [];
+    Object.assign(window, { notices });
+    document.hasFocus = () => false;
+    Object.defineProperty(Notification, 'permission', { value: 'granted' });
+    ServiceWorkerRegistration.prototype.showNotification = (_, options) => {
+      notices.push(options?.body);
+      return Promise.resolve();
+    };
+  });
+  return () => page.evaluate(() => (window as unknown as { notices: string[] }).notices);
+}
+
 /** Stands for a server that has lost a part of the client, or a filter that blocks it. */
 export const lose = (page: Page, part: string, answer = (route: Route) => route.abort()) =>
   // The name is followed by eight letters, which change with the content.

@@ -10,6 +10,7 @@ import {
   enterRoom,
   expect,
   isInSight,
+  lookAway,
   openRoom,
   press,
   shareButton,
@@ -41,6 +42,22 @@ async function loseLink(page: Page, box: Box, delay = 2000) {
   box.dropLinks();
   await expect.poll(opened).toBe(before + 1);
   await expect(button(page, 'Stop Feedback')).toBeVisible();
+}
+
+/** Resolves with a function that tells whether the page keeps the computer awake, by what it asks for from now on. */
+async function watchWakeLocks(page: Page) {
+  await page.context().grantPermissions(['screen-wake-lock']);
+  await page.evaluate(() => {
+    const locks: WakeLockSentinel[] = [];
+    const request = navigator.wakeLock.request.bind(navigator.wakeLock);
+    navigator.wakeLock.request = async (type) => {
+      const lock = await request(type);
+      locks.push(lock);
+      return lock;
+    };
+    Object.assign(window, { isAwake: () => locks.some(({ released }) => !released) });
+  });
+  return () => page.evaluate(() => (window as unknown as { isAwake: () => boolean }).isAwake());
 }
 
 async function endPoll(page: Page) {
@@ -186,12 +203,8 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   await stop();
   await button(page, 'Whiteboard').click();
   await expect(page).toHaveURL(/whiteboard$/);
-  // The student looks at another window, and the system shows the notice for some seconds.
-  await page.evaluate(() => {
-    document.hasFocus = () => false;
-    Object.defineProperty(Notification, 'permission', { value: 'granted' });
-    ServiceWorkerRegistration.prototype.showNotification = () => Promise.resolve();
-  });
+  // The system shows its notice only for some seconds. The one in the page stays.
+  const notices = await lookAway(page);
   await ask('free_form', []);
   await button(page, 'Answer').click();
   await expect(page.getByText('There is a question for the class.')).toBeHidden();
@@ -206,8 +219,11 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   await expect(page.getByText(/^Time is up/)).toBeVisible();
   await expect(page.getByText('It melts, because')).toBeVisible();
   await ask('yes_no', [{}, {}]);
+  await expect.poll(notices, 'on the room’s first screen, too').toHaveLength(2);
+  await dropLink(box);
   await answer(page, 0).click();
   await expect(answer(page, 0)).toHaveAttribute('aria-pressed', 'true');
+  expect(await notices(), 'the same question is no news').toHaveLength(2);
   await stop();
   await expect(page.getByText(/^Your answer to an earlier question/)).toBeVisible();
   await expect(page.getByText('It melts, because')).toBeVisible();
@@ -397,7 +413,20 @@ test('answers that open by themselves pause the share, unless the class has seen
   const [laptop] = box.room.devices.values();
   const phone = Object.assign(box.enter({ name: 'Amira', presenter: true }), { userId: laptop?.userId });
   const questions = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
-  await box.act(phone, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
+  const ask = () => box.act(phone, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
+  const hide = (isHidden: boolean) =>
+    page.evaluate((value) => Object.defineProperty(document, 'hidden', { configurable: true, value }), isHidden);
+
+  // Behind the slides, nobody would end the pause.
+  await hide(true);
+  await ask();
+  box.room.tellAll('notice', { topic: 'stream_error' });
+  await expect(page.getByText('Your stream disconnected unexpectedly')).toBeVisible();
+  expect(isFrozen()).toEqual([false]);
+  await box.act(phone, 'poll_stop', { type: 'instant' });
+  await hide(false);
+
+  await ask();
   await expect(button(page, 'Stop Feedback')).toBeVisible();
   expect(isFrozen()).toEqual([true]);
 
@@ -503,10 +532,13 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await press(button(page, 'Reset'));
   await expect(time).toHaveText('00:00.00');
 
+  const isAwake = await watchWakeLocks(page);
   await button(page, 'Clock').click();
   await button(page, 'Hybrid Clock').click();
   await button(page, 'Display Clock').click();
   await expect(time).toHaveText(/^\d\d:\d\d:\d\d$/);
+  // A computer that falls asleep leaves the room, and takes its clock along.
+  await expect.poll(isAwake).toBe(true);
 
   // The clock would end when the user leaves the room, so the client asks each time.
   const question = page.getByText('Leaving the room will stop any currently running clocks');
@@ -520,6 +552,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(question).toBeVisible();
   await button(page, 'Confirm Option').click();
   await expect(time).toBeHidden();
+  await expect.poll(isAwake).toBe(false);
 });
 
 test('a message reaches everybody, opens web pages only, and is gone when withdrawn', async ({

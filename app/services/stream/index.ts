@@ -179,9 +179,8 @@ export default class StreamService extends StreamTargets {
    */
   afterClick<Value>(action: () => Promise<Value>) {
     const { intl, notifications } = this.platform;
-    // The user may have gone to another tab, where the button can't be seen.
-    const text = intl.t('share_instructions.select_from_popup_message');
-    notifications.show('screen-share', text, [], { desktopOnly: true });
+    // A student who gets control may be looking at another tab, and wouldn't see the button.
+    notifications.show('screen-share', intl.t('share_instructions.awaited_notification'), [], { desktopOnly: true });
     return new Promise<Value>((resolve, reject) => {
       this.awaitedClick = () => {
         this.awaitedClick = null;

@@ -93,6 +93,8 @@ export const state = {
   lastPollMark: keptField<unknown>(undefined),
   /** What the student had typed, but not sent, when a question ended. It stays until they close it. */
   unsentAnswer: keptField<{ pollMark: unknown; text: string } | null>(null),
+  /** Whether this student has seen the present question, or was told of it while they looked elsewhere. */
+  isQuestionTold: keptField(false),
   /** The last answer that the box has accepted: its index in the list of answers, or the typed text. */
   acceptedAnswer: keptField<{ answer: number | string; pollMark: unknown } | null>(null),
 
@@ -124,6 +126,7 @@ export function roomForgotten(socket: SocketService) {
   socket.typedAnswer = '';
   socket.unsentAnswer = null;
   socket.acceptedAnswer = null;
+  socket.isQuestionTold = false;
 }
 
 /** Ends the student's answer with its question. What they had typed, but not sent, stays for them to copy. */
@@ -132,6 +135,7 @@ function endAnswer(socket: SocketService) {
   if (text.trim() && text !== acceptedAnswer?.answer) socket.unsentAnswer = { pollMark, text };
   socket.typedAnswer = '';
   socket.acceptedAnswer = null;
+  socket.isQuestionTold = false;
 }
 
 /** The time at which a poll began. Old boxes don't tell it. There, the question itself has to do. */
