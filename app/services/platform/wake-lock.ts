@@ -12,9 +12,9 @@ export async function requestWakeLock(logger: Logger, gone?: AbortSignal): Promi
   const ending = new AbortController();
   gone?.addEventListener('abort', () => ending.abort());
   let lock = acquire(logger);
-  if (!(await lock)) return null;
-  // The browser ends the lock when the page is hidden, for example behind the shared slides. Get a new lock when the
-  // page is visible again.
+  if (!(await lock) && document.visibilityState === 'visible') return null;
+  // The browser ends the lock when the page is hidden, for example behind the shared slides, and refuses a hidden page.
+  // Get a new lock when the page is visible again.
   const renew = () => {
     if (document.visibilityState === 'visible') lock = acquire(logger);
   };
