@@ -169,7 +169,7 @@ test('Linux: a streamer that hangs, dies or doesn’t start ends the share with 
   await expect(shareButton(page)).toBeEnabled();
 });
 
-test('Windows over WebRTC: the second display begins beside the own one, and goes with the share', async ({
+test('Windows over WebRTC: the second display begins beside the own one, also after a camera, and goes with the share', async ({
   box,
   desktop,
 }) => {
@@ -180,8 +180,14 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   await desktop.install('robot_pen');
   const own = { id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1.5 };
   await desktop.plugIn(own);
-  const page = await desktop.start({ system: 'windows', env: { DURU_RELEASE: '10.0.22631' } });
+  const flags = '--remote-debugging-port=0 --use-fake-device-for-media-stream';
+  const env = { DURU_BROWSER_FLAGS: flags, DURU_RELEASE: '10.0.22631' };
+  const page = await desktop.start({ system: 'windows', env });
   await enterRoom(page);
+  await page.getByRole('button', { name: 'Share Camera' }).click();
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  expect(await changes(desktop, 'extend')).toEqual([]);
+  await page.getByRole('button', { name: 'Back' }).last().click();
   await share(page);
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080]]);
   // The system arranges its displays anew before it has the second display.
@@ -209,7 +215,8 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   // The window is minimised, so the mouse can't click it.
   await page.getByRole('button', { name: 'Stop', exact: true }).dispatchEvent('click');
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080], ['stop']]);
-  await expect.poll(() => desktop.asked('insomnia')).toEqual([['start'], ['stop']]);
+  const [start, end] = [['start'], ['stop']];
+  await expect.poll(() => desktop.asked('insomnia')).toEqual([start, end, start, end]);
 });
 
 test('a pause takes the client’s window off the display that the room sees', async ({ backend, box, desktop }) => {

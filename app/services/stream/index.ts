@@ -146,9 +146,13 @@ export default class StreamService extends StreamTargets {
 
   /** Changes the source of the running share. Resolves with false if the box or this device can't do that. */
   async switchStreamSource(navigate: boolean, source: ShareSource) {
-    const { socket, streamer } = this;
-    if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    if (source.kind !== 'camera' && !this.platform.pageCapturesScreen) return false;
+    const { platform, socket, streamer } = this;
+    if (!socket.hasSetStreamSourceFeature || !platform.canSwitchStreamSource) return false;
+    if (source.kind !== 'camera' && !platform.pageCapturesScreen) return false;
+    // For the whole screen, the desktop application prepares the sound and a second display, but only when a share
+    // begins. Otherwise, the room would see the user's own display.
+    const isAlike = (source.kind === 'screen') === (streamer?.source.kind === 'screen');
+    if (platform.isDesktopShell && !isAlike) return false;
     const name = nameForBox(source);
     if (!socket.isSharing || socket.streamSource !== name) await socket.setStreamSource(name);
     if (this.streamer !== streamer) return true;

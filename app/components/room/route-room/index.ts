@@ -272,10 +272,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
     const mayChange = socket.isSharing && stream.streamer?.streamType === StreamTypes.WEBRTC;
     const isRtc = source.kind !== 'screen' || this.platform.streamType === StreamTypes.WEBRTC;
-    // The desktop application prepares the sound and a second display for the whole screen, but only when a share begins.
-    const isAlike = (source.kind === 'screen') === (stream.streamer?.source.kind === 'screen');
-    const maySwap = staysInPlace && mayChange && isRtc && (isAlike || !this.platform.isDesktopShell);
-    if (maySwap && (await stream.switchStreamSource(true, source))) return;
+    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source))) return;
     await socket.shareMyScreen(screens, source);
   }
 

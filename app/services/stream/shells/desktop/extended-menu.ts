@@ -1,6 +1,5 @@
 import { StreamTypes } from '../../../../lib/enums/index.ts';
 import type { Module } from '../../../platform/modules.ts';
-import { WHOLE_SCREEN } from '../../source.ts';
 import type Desktop from './desktop.ts';
 
 const MENU_BAR_ICON = 'images/templates/macExtendedDisplayTemplate.png';
@@ -94,10 +93,6 @@ export default class ExtendedMenu {
     const { stream } = desktop;
     try {
       if ((await module.getExtend()) === extended) return;
-      if (stream.socket.isSharingCamera) {
-        await stream.switchStreamSource(true, WHOLE_SCREEN);
-        return;
-      }
       if (extended) {
         await module.setExtend(true);
         desktop.extended.captured = await module.getVirtualDisplayId();
