@@ -271,16 +271,16 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
 test('a share ends with a word when three connections in a row have failed', async ({ page, box }) => {
   await enterRoom(page);
   const captured = await watchCaptures(page);
-  const { lose } = await watchConnections(page);
+  const { close, lose } = await watchConnections(page);
   await share(page, box);
   const receiver = () => [...box.room.receivers.values()][0];
-  const loseAndWait = async () => {
+  const loseAndWait = async (end = lose) => {
     const before = receiver();
-    await lose();
+    await end();
     await expect.poll(() => receiver() !== before).toBe(true);
   };
-  for (let times = 0; times < 3; times += 1) {
-    await loseAndWait();
+  for (const end of [lose, close, lose]) {
+    await loseAndWait(end);
     await expect.poll(() => frames(box)).toBeGreaterThan(0);
   }
   box.room.dropsCandidates = true;
