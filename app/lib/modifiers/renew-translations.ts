@@ -1,33 +1,51 @@
 import { modifier } from 'ember-modifier';
 
-const isTranslation = (node?: Node | null) => node instanceof HTMLElement && node.localName === 'font';
+const isTranslation = (node?: Node | null): node is Element => node instanceof Element && node.localName === 'font';
 
 /**
  * Browsers that translate a page put an element in the place of each text. The client goes on writing into the text that
- * is gone, so a button would keep its first label. This modifier puts each text that has changed back into the page, where
- * the browser translates it anew.
+ * is gone, so a button would keep its first label. When the client removes that text, it fails, and the screen never
+ * changes again. So this modifier puts each text back beside its translation, but empty. When the client writes into it,
+ * the translation goes, and the browser translates the new words.
  */
 export default modifier((page: HTMLElement) => {
-  const translations = new WeakMap<Node, ChildNode>();
+  const texts = new WeakMap<Node, { translation: Element; words: string }>();
 
-  const texts = new MutationObserver((changes) => {
-    for (const { target } of changes) {
-      translations.get(target)?.replaceWith(target);
-      translations.delete(target);
+  function putBack(text: Text, translation: Element) {
+    texts.set(text, { translation, words: text.data });
+    text.data = '';
+    translation.before(text);
+  }
+
+  function endTranslation(text: Node) {
+    texts.get(text)?.translation.remove();
+    texts.delete(text);
+  }
+
+  function followText(text: Text, near: (Node | null | undefined)[]) {
+    const known = texts.get(text);
+    const translation = near.find(isTranslation);
+    if (!text.isConnected) {
+      if (known) endTranslation(text);
+      else if (translation) putBack(text, translation);
+    } else if (known && !known.translation.isConnected) {
+      // The user wants to read the page as it was, so the browser has put the text into its old place.
+      text.data = known.words;
+      texts.delete(text);
     }
-  });
-  const places = new MutationObserver((changes) => {
-    for (const { addedNodes, nextSibling, previousSibling, removedNodes } of changes) {
-      const [text] = removedNodes;
-      const translation = [addedNodes[0], previousSibling, nextSibling].find(isTranslation);
-      if (!(text instanceof Text) || !translation) continue;
-      translations.set(text, translation as ChildNode);
-      texts.observe(text, { characterData: true });
+  }
+
+  const observer = new MutationObserver((changes) => {
+    for (const { addedNodes, nextSibling, previousSibling, removedNodes, target, type } of changes) {
+      if (type === 'characterData') endTranslation(target);
+      else if (removedNodes.length > 0) {
+        for (const node of removedNodes)
+          if (node instanceof Text) followText(node, [addedNodes[0], previousSibling, nextSibling]);
+      }
     }
+    // Forget the changes that this function has just made.
+    observer.takeRecords();
   });
-  places.observe(page, { childList: true, subtree: true });
-  return () => {
-    places.disconnect();
-    texts.disconnect();
-  };
+  observer.observe(page, { characterData: true, childList: true, subtree: true });
+  return () => observer.disconnect();
 });
