@@ -25,6 +25,8 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   @service declare socket: SocketService;
 
   @tracked deviceInfo: DeviceInfo[] = [];
+  /** Is false until the room's box has listed its devices. */
+  @tracked private isListed = false;
 
   constructor(owner: Owner) {
     super(owner);
@@ -42,16 +44,24 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   private handleStatusChanged = () => {
     const { isConnected, isConnecting } = this.socket;
     // Clear the list, because the next room may fail to list its devices, and must not show those of the last one.
-    if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) this.deviceInfo = [];
-    else if (isConnected) void this.loadDevices();
+    if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) {
+      this.deviceInfo = [];
+      this.isListed = false;
+    } else if (isConnected) void this.loadDevices();
   };
+
+  /** Whether this device has left the room. Nobody but presenters can tell. */
+  hasLeft(id: string) {
+    return this.isListed && !this.find(id);
+  }
 
   async loadDevices() {
     try {
       const { list } = await this.socket.getDevices();
       const result = tolerantListP(deviceP)(list);
-      if (result.success) this.deviceInfo = result.value.map((device) => new DeviceInfo(device));
-      else this.logger.warn('skipped the list of devices', { error: result.error.display() });
+      if (!result.success) return this.logger.warn('skipped the list of devices', { error: result.error.display() });
+      this.deviceInfo = result.value.map((device) => new DeviceInfo(device));
+      this.isListed = true;
     } catch (error) {
       this.logger.info('the room did not list its devices', { error });
     }

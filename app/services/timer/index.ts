@@ -139,8 +139,7 @@ export default class TimerService extends DuruService {
   /** True when another client has started the timer. Once that client has left the room, any presenter may stop it. */
   get isTimerDisabled() {
     const owner = this.record?.ownerSessionId ?? null;
-    if (owner === null || owner === this.currentUser.sessionId) return false;
-    return !this.currentUser.isPresenter || this.connectedDevices.deviceInfo.some(({ id }) => id === owner);
+    return owner !== null && owner !== this.currentUser.sessionId && !this.connectedDevices.hasLeft(owner);
   }
 
   get isTimerEnabled() {
@@ -327,12 +326,12 @@ export default class TimerService extends DuruService {
     this.timerAudio = null;
   }
 
-  /** Counts on from the box's latest record while this client's own timer runs. */
+  /** Counts on from the box's latest record while a timer runs that this client may stop, now or later. */
   private followTime() {
     clearInterval(this.#ticking);
     this.elapsed = 0;
     this.#recordedAt = performance.now();
-    const runs = this.timing && !this.paused && !this.isTimerDisabled;
+    const runs = this.timing && !this.paused && (this.currentUser.isPresenter || !this.isTimerDisabled);
     if (runs) this.#ticking = setIntervalInRunLoop(this.tick, 1000 / TICKS_A_SECOND);
   }
 

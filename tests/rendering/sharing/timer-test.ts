@@ -1,4 +1,4 @@
-import { click, fillIn, render, settled } from '@ember/test-helpers';
+import { click, fillIn, render, settled, waitUntil } from '@ember/test-helpers';
 import { setupRenderingTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import ShareScreenTimer from 'duru/components/sharing/share-screen-timer/index.gts';
@@ -45,6 +45,24 @@ module('The timer beside a share', function (hooks) {
     timer.showTimer = true;
     timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
     assert.deepEqual([timer.showTimer, timer.isTimerDisabled], [false, true]);
+  });
+
+  test('a countdown whose device has left the room can be stopped by any presenter', async function (assert) {
+    const { box, socket } = enterRoom(this.owner, { isPresenter: true });
+    const { timer } = socket;
+    const { connectedDevices } = timer;
+    await settled();
+    const update = { duration: 9000, ownerSessionId: 'dana', phase: 'start', position: timer.position, visible: true };
+    box.push({ timer: { ...update, remainingTime: 9000 } });
+    assert.true(timer.isTimerDisabled, 'the box has not listed its devices');
+    const listed = connectedDevices.loadDevices();
+    box.answer('get_list', { list: [{ id: 'dana', name: 'Dana', presenter: true }], success: true });
+    await listed;
+    assert.true(timer.isTimerDisabled);
+    box.say('device_left', { id: 'dana' });
+    assert.false(timer.isTimerDisabled);
+    await waitUntil(() => timer.currentTimeRemaining < 9);
+    socket.disconnect();
   });
 
   test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
