@@ -285,6 +285,22 @@ module('The link to a room', function (hooks) {
     }
   });
 
+  test('guests with the same code stop only their own films', function (assert) {
+    const { socket } = enterRoom(this.owner);
+    const guest = { code: 'BLUE-7', id: '7', is_presenter: false, name: 'Ada' };
+    Object.defineProperties(socket.currentUser, { guest: { value: guest }, user: { value: null } });
+    const ada = { id: 'ada', name: 'Ada', presenter: false, user_id: 'BLUE-7', user_type: 'guest' };
+    const cases: [whose: string, client: typeof ada, may: boolean][] = [
+      ['their own', { ...ada, id: 'me', name: 'Ada …' }, true],
+      ['their own, after they have loaded the page anew', ada, true],
+      ['another guest’s', { ...ada, name: 'Ben' }, false],
+    ];
+    for (const [whose, client, may] of cases) {
+      const film = { ...stream('a', 'ada'), client, type: 'video' };
+      assert.strictEqual(socket.canStopDisplay(film), may, whose);
+    }
+  });
+
   test('an open room leaves nobody to give control to', function (assert) {
     const { box, socket } = enterRoom(this.owner);
     socket.session.write('organisation', { id: '1', market: 'education' });

@@ -225,12 +225,14 @@ export const methods = {
   /** Whether the display shows something of this device: its own share or clock, or a film that it has started. */
   displayIsMine: (socket: SocketService, display: DisplayRecord) =>
     display.type === DisplayType.VIDEO ? socket.displayStartedByMe(display) : socket.displayBelongsToMe(display),
-  /** All guests of a lesson have the same code, so only their names tell them apart. */
+  /** Also counts what the user has started on another device, or before they loaded the page anew. */
   displayStartedByUser: (socket: SocketService, display: DisplayRecord) => {
-    const { client } = display;
-    const { boxUserId, isGuest, name, userType } = socket.currentUser;
-    if (isGuest && client.name !== name) return socket.displayStartedByMe(display);
-    return client.user_type === userType && client.user_id === boxUserId;
+    const { name, user_id, user_type } = display.client;
+    const { currentUser } = socket;
+    if (socket.displayStartedByMe(display)) return true;
+    if (user_type !== currentUser.userType || user_id !== currentUser.boxUserId) return false;
+    // All guests of a lesson have the same code, so only their names tell them apart.
+    return !currentUser.isGuest || name === currentUser.name;
   },
 
   displayHibernating: (_: SocketService, display: DisplayRecord) =>
