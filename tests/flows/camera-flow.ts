@@ -155,13 +155,16 @@ test('the chosen camera is shared again as soon as it is back', async ({ baseURL
 const A_PERSON_MS = 1000;
 
 /** From now on, each capture of the screen is refused after so many milliseconds. */
-const refuseCaptures = (page: Page, delay: number) =>
-  page.evaluate((pause) => {
-    navigator.mediaDevices.getDisplayMedia = () =>
-      new Promise((_, reject) => {
-        setTimeout(() => reject(new DOMException('refused', 'NotAllowedError')), pause);
-      });
-  }, delay);
+const refuseCaptures = (page: Page, delay: number, reason = 'Permission denied') =>
+  page.evaluate(
+    ([pause, message]) => {
+      navigator.mediaDevices.getDisplayMedia = () =>
+        new Promise((_, reject) => {
+          setTimeout(() => reject(new DOMException(message, 'NotAllowedError')), pause);
+        });
+    },
+    [delay, reason] as const,
+  );
 
 /** Changes from a shared screen to a camera that doesn't open. */
 async function changeToStuckCamera(page: Page) {
@@ -202,16 +205,20 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
 });
 
-test('where an administrator forbids captures, Share says so', async ({ page, box }) => {
+test('where an administrator or the system forbids captures, Share says so', async ({ page, box }) => {
   await enterRoom(page);
   const warning = page.getByText('Sorry, something went wrong while sharing your screen.');
   await refuseCaptures(page, A_PERSON_MS);
   await shareButton(page).click();
   await expect.poll(() => box.requests).toContain('display_none');
   await expect(warning, 'the user has closed the picker').toBeHidden();
-  await refuseCaptures(page, 0);
-  await shareButton(page).click();
-  await expect(warning).toBeVisible();
+  for (const [delay, reason] of [[0], [A_PERSON_MS, 'Permission denied by system']] as const) {
+    await refuseCaptures(page, delay, reason);
+    await shareButton(page).click();
+    await expect(warning).toBeVisible();
+    await button(page, 'Close').click();
+    await expect(warning).toBeHidden();
+  }
 });
 
 test('a browser that can’t capture the screen asks the box for nothing', async ({ page, box }) => {

@@ -266,6 +266,15 @@ test('an alert ends a share, and calls from a hidden tab until somebody has seen
   const seen = await notices();
   await expect(dialog(page)).toBeVisible();
   expect(await notices()).toBe(seen);
+
+  // A page that fills the screen can still be behind other windows.
+  await page.evaluate(() => {
+    document.hasFocus = () => false;
+    document.documentElement.requestFullscreen = () => Promise.resolve();
+    Object.defineProperty(document, 'fullscreenElement', { value: document.documentElement });
+  });
+  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
+  await expect.poll(notices).toBeGreaterThan(seen + 1);
 });
 
 test('texts go to chosen displays; leaving asks for an unsent one, signing out and an alert don’t', async ({

@@ -50,7 +50,7 @@ function signedIn(fetch: () => object, differences: object = {}) {
     intl: { ready: Promise.resolve(), t: (key: string) => key },
     logger: { info: note, warn: () => {} },
     notifications: { showWarning: () => log.push('told') },
-    platform: { hasOfflineMode: true },
+    platform: { closed: true, hasOfflineMode: true, show: () => log.push('shown') },
     reloadOrganisation: () => log.push('organisation reloaded'),
     session: {
       invalidate: () => log.push('signed out'),
@@ -103,11 +103,11 @@ module('The identity that a client shows to boxes', function () {
     assert.notOk(log.includes('signed out'));
   });
 
-  test('a refusal signs out, but never the next user', async function (assert) {
+  test('a refusal signs out, also behind a closed window, but never the next user', async function (assert) {
     const refuse = () => Promise.reject(failure(401) as unknown as Error);
     const refused = signedIn(refuse);
     await refused.check.check();
-    assert.deepEqual([refused.log, refused.delays], [['asked', 'signed out', 'told'], []]);
+    assert.deepEqual([refused.log, refused.delays], [['asked', 'signed out', 'shown', 'told'], []]);
 
     for (const answer of [refuse, () => identityFor(HOUR_MS, DAY_MS)]) {
       const left = signedIn(() => {
