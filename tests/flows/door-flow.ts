@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { BEN, enterRoom, expect, logIn, logOut, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
+import type { Box } from '../../peers/box/index.ts';
+import { BEN, enterRoom, expect, frames, logIn, logOut, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
 const wrongCode = (page: Page) => page.getByText('Sorry, the code you entered was wrong.');
@@ -140,6 +141,49 @@ test('a box that comes back at another address is found there', async ({ page, b
   await expect.poll(() => moved.room.devices.size).toBe(1);
   await expect(shareButton(page)).toBeEnabled();
   await box.start();
+});
+
+/** Enters a room whose box has moved to another room. The backend tells the client so only when `tell` is called. */
+async function followMovedBox(page: Page, addBox: (roomId: string) => Promise<Box>) {
+  await signIn(page);
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await expect(page.getByRole('button', { name: ROOM.name }).first()).toBeVisible();
+  const own = await addBox(ROOM.id);
+  let tell = () => {};
+  const told = new Promise<void>((resolve) => (tell = resolve));
+  await page.route(`**/rooms/${ROOM.id}`, async (route) => {
+    await told;
+    await route.continue();
+  });
+  await openRoom(page);
+  return { own, tell };
+}
+
+test('a slow backend leaves nobody with a box that has moved to another room', async ({ addBox, box, page }) => {
+  const { own, tell } = await followMovedBox(page, addBox);
+  await expect.poll(() => box.room.devices.size).toBe(1);
+  tell();
+  await expect.poll(() => own.room.devices.size).toBe(1);
+  await expect.poll(() => box.room.devices.size, { timeout: 10_000 }).toBe(0);
+});
+
+test('a share goes on although its box has moved, and the next one goes to the right room', async ({
+  addBox,
+  box,
+  page,
+}) => {
+  const { own, tell } = await followMovedBox(page, addBox);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  const answer = page.waitForResponse(`**/rooms/${ROOM.id}`);
+  tell();
+  await answer;
+  const before = frames(box);
+  await expect.poll(() => frames(box)).toBeGreaterThan(before + 30);
+  await page.getByRole('button', { exact: true, name: 'Stop' }).first().click();
+  await expect.poll(() => own.room.devices.size).toBe(1);
+  await shareButton(page).click();
+  await expect.poll(() => frames(own)).toBeGreaterThan(0);
 });
 
 test('while a box can’t be found, a backend that fails isn’t asked at each attempt', async ({ backend, box, page }) => {

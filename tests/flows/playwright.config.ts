@@ -29,7 +29,7 @@ const WITHOUT = [
 export default defineConfig({
   testDir: '.',
   testMatch: '*-flow.ts',
-  testIgnore: hasUnseenDisplay() ? [] : '{desktop,phone,packaged}*-flow.ts',
+  testIgnore: hasUnseenDisplay() ? [] : '{desktop,local-network,phone,packaged}*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.

@@ -40,7 +40,7 @@ export default class Deliveries {
   #listed = new Set<string>();
 
   constructor(private service: EmergencyService) {
-    void this.followPermission();
+    service.platform.on('local_network_allowed', this.repeat);
   }
 
   get isRunning() {
@@ -88,18 +88,13 @@ export default class Deliveries {
   }
 
   /**
-   * Some browsers ask the user whether the page may reach devices in the local network, perhaps only when the first
-   * emergency is raised. The client doesn't wait so long, so tell the boxes again when the user has allowed it.
+   * Tells the boxes everything again. The browser may ask the user only now, at the first emergency, whether this page may
+   * reach the boxes, and the client doesn't wait for the answer.
    */
-  private async followPermission() {
-    const name = 'local-network-access' as PermissionName;
-    const permission = await navigator.permissions.query({ name }).catch(() => null); // most browsers don't know it
-    permission?.addEventListener('change', () => {
-      if (permission.state !== 'granted') return;
-      for (const { emergency, isCancelled, partyKey } of this.reports)
-        if (partyKey === this.service.currentUser.partyKey) void this.deliver(emergency, isCancelled);
-    });
-  }
+  private repeat = () => {
+    for (const { emergency, isCancelled, partyKey } of this.reports)
+      if (partyKey === this.service.currentUser.partyKey) void this.deliver(emergency, isCancelled);
+  };
 
   private async send(report: Report) {
     const { emergency, id, isCancelled } = report;

@@ -31,6 +31,8 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
+  /** The user has allowed the browser to connect this page to devices in the local network. */
+  local_network_allowed: [];
   /** Tells the content screen to add the videos at these addresses to its queue, and to play them. */
   play_links: [links: string[]];
   /** A link has brought the answer to a sign-in that the user has done in a browser outside the client. */
@@ -83,6 +85,8 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked isPortable = false;
   @tracked isHttpsContext = false;
   @tracked isPwa = false;
+  /** The browser keeps this page from the boxes, because the user or the school has refused. */
+  @tracked isLocalNetworkRefused = false;
   @tracked isSafari = false;
   @tracked isChrome = false;
   @tracked userAgent = '';

@@ -1,4 +1,4 @@
-import { cancel, later, type Timer } from '@ember/runloop';
+import { cancel, later, next, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
@@ -113,6 +113,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       this.disconnect();
       this.connect();
     });
+    // The box's message about the end of a share may hold more, so read it to the end first.
+    this.on('my_display_stopped', () => next(this.checkAddress));
   }
 
   willDestroy() {
@@ -259,15 +261,19 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   /**
-   * Connects anew if the room's new record has another address. The old one may belong to another room's box by now,
-   * which would show the user's screen to another class. A record without an address ends no link that works.
+   * Connects anew if the room has another address than the one that this link leads to. The old address may belong to
+   * another room's box by now, which would show the user's screen to another class. A share that already runs goes on, and
+   * the client connects anew when it has ended. A record without an address ends no link that works.
    */
-  checkAddress() {
+  checkAddress = () => {
     const address = this.room && this.getSocketAddress(this.room);
     if (!this.socket || !this.#address || !address || address === this.#address) return;
-    this.logger.warn('the room has another address now', { old: this.#address });
-    this.connectAgain();
-  }
+    const { isSharing } = this.platform.socket;
+    this.logger.warn('the room has another address now', { address, isSharing, old: this.#address });
+    if (isSharing) return;
+    this.cleanUp();
+    this.connect();
+  };
 
   /** Opens a new connection after a pause. */
   connectAgain() {

@@ -1,0 +1,16 @@
+import type PlatformService from '../../index.ts';
+
+/**
+ * Some browsers ask the user whether a page may reach devices in the local network, such as the boxes. Schools can
+ * answer for all of their users. Follows the answer, which may come late, or change.
+ */
+export async function followLocalNetwork(platform: PlatformService) {
+  const name = 'local-network-access' as PermissionName;
+  const permission = await navigator.permissions.query({ name });
+  const take = () => {
+    platform.isLocalNetworkRefused = permission.state === 'denied';
+    if (permission.state === 'granted') platform.trigger('local_network_allowed');
+  };
+  permission.addEventListener('change', take, { signal: platform.signal });
+  take();
+}
