@@ -17,7 +17,7 @@ import {
   SMALL_WINDOW,
   test,
 } from './client.ts';
-import { acknowledge, raiseEmergency, SCIENCE_WING } from './emergencies.ts';
+import { acknowledge, raiseEmergency, SCIENCE_WING, tellBackend } from './emergencies.ts';
 
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
 
@@ -155,9 +155,10 @@ test('a long answer outlives a lost link and an alarm, but not its question', as
   box.dropLinks();
   await expect(text).toHaveCount(0);
   await expect(text).toHaveValue('It melts, because');
-  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
+  const { id } = await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await acknowledge(page).click();
-  await button(page, 'Close Dialog').click();
+  await tellBackend(backend, `emergencies/${id}/cancel`, {});
+  await expect(button(page, 'Close Dialog')).toHaveCount(0);
   await openRoom(page);
   await expect(text).toHaveValue('It melts, because');
 
