@@ -16,7 +16,7 @@ import {
   signIn,
   test,
 } from './client.ts';
-import { stored } from './stored.ts';
+import { endHiddenPage, stored } from './stored.ts';
 
 const CODE = '4711';
 /** Texts on the device that belong to Amira alone. */
@@ -195,10 +195,12 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   box: _box,
 }) => {
   await backend.change('organisations', '1', { enable_logout_on_unauthorized: true });
-  const endSession = async () => {
+  const endSession = async ({ endsPage = false } = {}) => {
     await leaveWhiteboard(page);
     backend.faults.set({ path: 'POST events/user', status: 401 });
-    await page.getByText('Room List').click();
+    // Whoever enters the room again, or leaves it, hears that the session has ended.
+    if (endsPage) await endHiddenPage(page);
+    else await page.getByText('Room List').click();
     await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
     backend.faults.set();
   };
@@ -217,6 +219,11 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await logIn(page, 'farah@harbourview.example');
   await openWhiteboard(page);
   await expect.poll(() => marks(page), 'not a colleague’s').toBe(false);
+  await draw(page);
+  await endSession({ endsPage: true });
+  await logIn(page, AMIRA);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page), 'nor what the browser has kept of a hidden page').toBe(false);
   await endSession();
   await comeAsGuest('Dana');
   await openWhiteboard(page);

@@ -6,88 +6,93 @@ import { blobToDataUrl } from '../util/blobToDataUrl.ts';
 import { jpegOf } from '../util/jpegOf.ts';
 import { sideBySide } from '../util/sideBySide.ts';
 import { tryParseJson } from '../util/tryParseJson.ts';
-import { arrayP, nullableP, numberP, objectP, optionalP, stringP } from '../validation/index.ts';
+import { arrayP, nullableP, numberP, objectP, orP, stringP } from '../validation/index.ts';
 import type { Background } from './board.ts';
 import { largestMultiplier } from './geometry.ts';
 import { gridTypes } from './grids.ts';
 import { loadPicture, sizeOfPicture } from './pictures.ts';
 
 const QUALITY = 0.9;
-/** Tablets have little memory for canvases. */
+/** Tablets have little memory for pictures. */
 const PICTURES_AT_ONCE = 2;
 
 const copyP = objectP({
   index: numberP,
   owner: stringP,
-  /** The id of the only room in which the boards may come back. */
-  room: optionalP(stringP),
-  /** A background is the name of a paper, or a picture as a data URL. */
-  slots: arrayP(objectP({ background: nullableP(stringP), objects: recordsP, preview: stringP })),
+  slots: arrayP(
+    objectP({
+      /** The name of a paper, a picture as a data URL, or the number of an earlier board that has the same picture. */
+      background: nullableP(orP(stringP, numberP)),
+      objects: recordsP,
+      preview: stringP,
+    }),
+  ),
 });
 
-/** Each change of tab can store the boards. This takes long with many pictures, so encode each picture only once. */
+/** Browsers store the boards at each change of tab. A large photo takes long, so it is encoded only once. */
 const jpegs = new WeakMap<HTMLImageElement, Blob>();
 
-async function textOf(background: Background) {
-  if (!(background instanceof HTMLImageElement)) return background;
-  const jpeg = jpegs.get(background) ?? (await encode(background));
-  jpegs.set(background, jpeg);
+async function textOfPicture(picture: HTMLImageElement) {
+  const jpeg = jpegs.get(picture) ?? (await encode(picture));
+  jpegs.set(picture, jpeg);
   return blobToDataUrl(jpeg);
 }
 
-function encode(background: HTMLImageElement) {
-  const { height, width } = sizeOfPicture(background);
+function encode(picture: HTMLImageElement) {
+  const { height, width } = sizeOfPicture(picture);
   const scale = Math.min(1, largestMultiplier({ height, width }));
   const canvas = Object.assign(document.createElement('canvas'), { height: height * scale, width: width * scale });
   const context = canvas.getContext('2d');
   if (context) context.fillStyle = 'white';
   context?.fillRect(0, 0, canvas.width, canvas.height);
-  context?.drawImage(background, 0, 0, canvas.width, canvas.height);
+  context?.drawImage(picture, 0, 0, canvas.width, canvas.height);
   return jpegOf(canvas, QUALITY);
 }
 
-async function backgroundOf(text: string | null): Promise<Background> {
-  if (text?.startsWith('data:')) return loadPicture(text).catch(() => null);
-  return gridTypes.find((type) => type === text) ?? null;
-}
-
-/** Stores the boards on this device, because the application ends. With `room`, they come back only in that room. */
-export async function storeBoards(data: BoardData, owner: string, room?: string) {
-  const { backgrounds, boards, boardsPreviews, boardsSize, index } = data;
+/** Returns the user's boards as a text, from which `restoreBoards` brings them back. */
+export async function copyOf({ backgrounds, boards, boardsPreviews, boardsSize, index }: BoardData, owner: string) {
+  const textOf = (slot: number) => {
+    const background = backgrounds[slot] ?? null;
+    if (!(background instanceof HTMLImageElement)) return background;
+    // All boards can have the same photo.
+    const first = backgrounds.indexOf(background);
+    return first < slot ? first : textOfPicture(background);
+  };
   const slots = await sideBySide(
     boards.slice(0, boardsSize),
     async ({ objects = [] }, slot) => ({
-      background: await textOf(backgrounds[slot] ?? null),
+      background: await textOf(slot),
       objects,
       preview: boardsPreviews[slot] ?? '',
     }),
     PICTURES_AT_ONCE,
   );
-  await largeStore.write(STORED_BOARDS, JSON.stringify({ index, owner, room, slots }));
+  return JSON.stringify({ index, owner, slots });
+}
+
+async function backgroundOf(text: string | number | null): Promise<Background> {
+  if (typeof text === 'string' && text.startsWith('data:')) return loadPicture(text).catch(() => null);
+  return gridTypes.find((type) => type === text) ?? null;
 }
 
 let isRestored = false;
 
-/** Brings back the boards that the same user had when the application ended, unless there are newer ones. */
+/** Brings back the boards that the same user had when the page ended, unless there are newer ones. */
 export async function restoreBoards(data: BoardData, owner: string | null) {
   if (isRestored) return;
   isRestored = true;
   const text = await largeStore.read(STORED_BOARDS);
   if (!text) return;
-  const result = copyP(tryParseJson(text));
-  if (result.success && result.value.owner === owner && (result.value.room ?? data.room) !== data.room) {
-    // Another class must not see these boards. They wait until the user draws in their room again.
-    isRestored = false;
-    return;
-  }
+  // Do this first: if the boards were too large for this device, the whiteboard would never open again.
   await forgetStoredBoards();
+  const result = copyP(tryParseJson(text));
   if (!result.success || result.value.owner !== owner || data.isDrawnOn || data.boardsSize > 1) return;
   const { index, slots } = result.value;
-  const backgrounds = await Promise.all(slots.map(({ background }) => backgroundOf(background)));
-  for (const [slot, { objects, preview }] of slots.entries()) {
+  const backgrounds = await sideBySide(slots, ({ background }) => backgroundOf(background), PICTURES_AT_ONCE);
+  for (const [slot, { background, objects, preview }] of slots.entries()) {
     if (slot > 0) data.addBoard();
     data.setBoard(slot, { objects });
-    data.setBackground(slot, backgrounds[slot] ?? null);
+    data.setBackground(slot, backgrounds[typeof background === 'number' ? background : slot] ?? null);
     data.setPreview(slot, preview);
   }
   data.index = Math.min(Math.max(0, index), data.boardsSize - 1);

@@ -75,10 +75,22 @@ export function calcPolygonPoints(outerRadius: number, innerRadius: number): Poi
   });
 }
 
+/** Browsers leave a larger canvas empty. */
+const LONGEST_SIDE = 16_384;
+/**
+ * iPads leave a canvas with more than 4096 × 4096 pixels empty. This is a little less, because a canvas has whole pixels,
+ * and rounding can add some.
+ */
+const MOST_PIXELS = 4090 * 4090;
+
+/** How much an area can be scaled up, or must be scaled down, to become a picture. */
+export const largestMultiplier = ({ height, width }: Size) =>
+  Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
+
 /**
  * Returns how many times larger than the canvas a saved picture is. The saved picture is never smaller than the canvas
  * or the picture below the drawing. It is also at least 1280 pixels wide, or 720 pixels high if the canvas is narrower
- * than 16:9.
+ * than 16:9. Only what is too large for a browser gets smaller, such as a large photo or a long line of text.
  */
 export function exportMultiplier(canvas: Size, picture: Size | null) {
   const { width, height } = picture ?? canvas;
@@ -86,22 +98,8 @@ export function exportMultiplier(canvas: Size, picture: Size | null) {
     ratioOf(canvas) < REFERENCE_RATIO
       ? Math.max(REFERENCE.height, height) / canvas.height
       : Math.max(REFERENCE.width, width) / canvas.width;
-  return Math.max(1, needed);
+  return Math.min(Math.max(1, needed), largestMultiplier(canvas));
 }
-
-/**
- * Browsers leave a larger canvas empty. The number of pixels is a little below the limit of iPads, 4096 × 4096, because a
- * canvas has whole pixels, and rounding can add some.
- */
-const LONGEST_SIDE = 16_384;
-const MOST_PIXELS = 4090 * 4090;
-
-/**
- * How much an area can be scaled up, or must be scaled down, to become a picture. A long line of text is such an area, and
- * so is a board on a large photo.
- */
-export const largestMultiplier = ({ height, width }: Size) =>
-  Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
 
 const PREVIEW_SHORT_SIDE = 360;
 

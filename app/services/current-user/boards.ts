@@ -30,8 +30,6 @@ export default class BoardData {
   @tracked boardsPreviews: readonly string[] = slots('');
   @tracked boardsSize = 1;
   @tracked index = 0;
-  /** The id of the room in which the whiteboard was last open. */
-  room?: string;
 
   /** Ends a text that the user is still writing, so that it counts. Is set while the whiteboard is open. */
   finish?: () => unknown;

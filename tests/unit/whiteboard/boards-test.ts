@@ -1,6 +1,9 @@
 import { module, test } from 'qunit';
+import { largeStore } from 'duru/lib/device-storage/large-store.ts';
 import History from 'duru/lib/whiteboard/history.ts';
-import BoardData, { MAX_WHITEBOARD } from 'duru/services/current-user/boards.ts';
+import BoardData, { forgetStoredBoards, MAX_WHITEBOARD, STORED_BOARDS } from 'duru/services/current-user/boards.ts';
+import { keepBoards } from 'duru/services/platform/host/keep-boards.ts';
+import type PlatformService from 'duru/services/platform/index.ts';
 
 /** Creates one board for each name. Its only object has this name, so that tests can tell the boards apart. */
 function boardsOf(...names: string[]) {
@@ -42,6 +45,18 @@ module('whiteboard: boards', () => {
     const data = boardsOf('a', 'b');
     data.applyBackgroundToAllBoards('linesBig');
     assert.deepEqual(data.backgrounds.slice(0, 3), ['linesBig', 'linesBig', null]);
+  });
+
+  test('a sign-out leaves no copy that was still being written', async (assert) => {
+    const currentUser = { boardData: boardsOf('a'), isGuest: false, owner: 'a user:1' };
+    const keep = () => keepBoards({ currentUser } as unknown as PlatformService);
+    await keep();
+    assert.true((await largeStore.read(STORED_BOARDS))?.includes('"name":"a"'));
+    const isKept = keep();
+    currentUser.boardData = new BoardData();
+    await forgetStoredBoards();
+    await isKept;
+    assert.notOk(await largeStore.read(STORED_BOARDS));
   });
 
   test('nineteen steps lead back, and a new one leaves the others behind', (assert) => {

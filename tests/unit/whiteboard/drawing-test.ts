@@ -5,7 +5,6 @@ import {
   calcArrowAngle,
   exportMultiplier,
   fitInto,
-  largestMultiplier,
   previewSize,
   referenceFit,
   type Size,
@@ -32,6 +31,9 @@ module('whiteboard: drawing', () => {
       ['a small window', size(960, 540), null, size(1280, 720)],
       ['a large window', size(1920, 1080), null, size(1920, 1080)],
       ['a picture higher than wide', fitInto(size(960, 540), 1080 / 1920), size(1080, 1920), size(1080, 1920)],
+      // iPads and browsers would save an empty picture.
+      ['a photo of 48 megapixels', fitInto(size(960, 540), 8000 / 6000), size(8000, 6000), size(4723, 3542)],
+      ['a long line of text', size(80_000, 625), null, size(16_384, 128)],
     ];
     for (const [what, canvas, picture, saved] of cases) {
       const multiplier = exportMultiplier(canvas, picture);
@@ -41,9 +43,6 @@ module('whiteboard: drawing', () => {
         what,
       );
     }
-    // A long line of text makes a board so wide that browsers would save an empty picture.
-    const longest = size(80_000, 625);
-    assert.strictEqual(longest.width * largestMultiplier(longest), 16_384);
     assert.deepEqual(previewSize(size(1600, 900)), size(640, 360));
     assert.deepEqual(previewSize(size(900, 1600)), size(360, 640));
   });

@@ -1,12 +1,5 @@
 import type { Background, BoardItem } from '../../../lib/whiteboard/board.ts';
-import {
-  exportMultiplier,
-  fitInto,
-  largestMultiplier,
-  previewSize,
-  ratioOf,
-  type Size,
-} from '../../../lib/whiteboard/geometry.ts';
+import { exportMultiplier, fitInto, previewSize, ratioOf, type Size } from '../../../lib/whiteboard/geometry.ts';
 import History from '../../../lib/whiteboard/history.ts';
 import { sizeOfPicture } from '../../../lib/whiteboard/pictures.ts';
 import type Sheet from '../../../lib/whiteboard/sheet/index.ts';
@@ -217,8 +210,7 @@ export default class Boards {
     const { picture, sheet } = this;
     const area = picture ? undefined : sheet.extent;
     const { height, width } = area ?? sheet.size;
-    const wanted = exportMultiplier({ height, width }, picture && sizeOfPicture(picture));
-    const multiplier = Math.min(wanted, largestMultiplier({ height, width }));
+    const multiplier = exportMultiplier({ height, width }, picture && sizeOfPicture(picture));
     return sheet.paint({ height: height * multiplier, width: width * multiplier }, area).toDataURL(`image/${format}`);
   }
 }

@@ -22,6 +22,8 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
   const keepBoards = keepBoardsWhileHidden(platform);
   listen('pause', () => {
     logger.info('capacitor pause');
+    // The whiteboard closes now, so a text that the user is still writing counts.
+    platform.currentUser.boardData.finish?.();
     keepBoards(true);
     next(() => platform.trigger('suspend'));
   });
