@@ -7,7 +7,7 @@ import { button, chooseFile, enterRoom, expect, logIn, logOut, openRoom, test } 
 async function save(page: Page, name: string, items = 1) {
   await button(page, 'Save As Playlist').click();
   await page.getByLabel('Playlist Name').fill(name);
-  await page.getByLabel('Playlist Name').press('Enter');
+  await button(page, 'Save Playlist').click();
   await expect(page.getByRole('heading', { name: `${name} (${items})`, exact: true })).toBeVisible();
 }
 
@@ -151,6 +151,41 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await expect(titles(page)).toHaveText(pages);
 });
 
+test('a playlist waits for its files, but not for one that is removed', async ({ backend, desktop }) => {
+  const path = join(desktop.folder, 'book.pdf');
+  await writeFile(path, (await pdf(2)).buffer);
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openContent(page);
+  const read = await holdFiles(page);
+  await browse(page, path);
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Volcanoes');
+  await expect(page.getByText('A file is still being processed.')).toBeVisible();
+  await expect(button(page, 'Save Playlist')).toBeDisabled();
+  read();
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByRole('heading', { name: 'Volcanoes (2)', exact: true })).toBeVisible();
+
+  const readLate = await holdFiles(page);
+  await button(page, 'Add Content Links').click();
+  await browse(page, path);
+  await button(page, 'Close Dialog').click();
+  // The notice about the save covers the buttons.
+  await button(page, 'Close').click();
+  await button(page, 'Save Playlist Changes').click();
+  await expect(button(page, 'Save Playlist')).toBeDisabled();
+  await button(page, 'Cancel Action').click();
+  await button(page, 'Remove').last().click();
+  await button(page, 'Save Playlist Changes').click();
+  await button(page, 'Save Playlist').click();
+  await expect(button(page, 'Save Playlist Changes')).toBeHidden();
+  readLate();
+  expect(
+    backend.state.data.video_playlists.map(({ name, video_playlist_items: items }) => [name, items.length]),
+  ).toEqual([['Volcanoes', 2]]);
+});
+
 test('a playlist that is read slowly plays, and is saved whole, with what another device adds meanwhile', async ({
   backend,
   box,
@@ -238,7 +273,7 @@ test('a slow save keeps its name when another playlist opens, and is none of the
     const write = await holdFiles(page, 'new');
     await button(page, 'Save As Playlist').click();
     await page.getByLabel('Playlist Name').fill(name);
-    await page.getByLabel('Playlist Name').press('Enter');
+    await button(page, 'Save Playlist').click();
     await button(page, 'Cancel Action').click();
     return write;
   };

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { tokenOf } from '../../peers/backend/subjects/linked-accounts.ts';
-import { AMIRA, button, enterRoom, expect, test } from './client.ts';
+import { AMIRA, button, enterRoom, expect, press, test } from './client.ts';
 import { addLinks, openContent, titles } from './content.ts';
 
 const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Browser' });
@@ -238,7 +238,11 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await expect(page.getByText(/could not be added/)).toHaveText([/^Sorry, \d+ files/]);
 });
 
-test('what comes from the drive while its queue is saved stays in the queue', async ({ page, backend, box }) => {
+test('a playlist has the films of the drive at once, and its queue keeps what comes later', async ({
+  page,
+  backend,
+  box,
+}) => {
   void box;
   await enterRoom(page);
   await openContent(page);
@@ -247,17 +251,17 @@ test('what comes from the drive while its queue is saved stays in the queue', as
   const opened = page.waitForEvent('popup');
   await button(page, 'Google Drive').click();
   await answer(await opened, AMIRA);
-  await file(page, 'Krakatoa 1883.webm').click();
+  await press(file(page, 'Krakatoa 1883.webm'));
+  await press(file(page, 'Field Trip 001.jpg'));
+  await expect(page.getByText('2 items Selected')).toBeVisible();
   backend.faults.set({ path: 'GET users/google/integration/drive_items', delay: 3000 });
-  await page.route(/video_playlists$/, async (route) => {
-    if (route.request().method() === 'POST') await expect(page.getByLabel('Video Card Options')).toHaveCount(2);
-    await route.continue();
-  });
   await button(page, 'Add to Queue').click();
-  await expect(titles(page), 'the cards are there before the drive answers').toHaveCount(2);
+  await expect(page.getByText('Your Queue (3)')).toBeVisible();
   await button(page, 'Save As Playlist').click();
   await page.getByLabel('Playlist Name').fill('Lava');
   await button(page, 'Save Playlist').click();
   await expect(page.getByText('Your playlist was saved')).toBeVisible();
-  await expect(titles(page)).toHaveText(['https://lava.example/film', 'Krakatoa 1883.webm']);
+  const playlist = backend.state.data.video_playlists.find(({ name }) => name === 'Lava');
+  expect(playlist?.video_playlist_items.map((item) => item.video_sub_type)).toContain('google_drive');
+  await expect(titles(page)).toHaveText(['https://lava.example/film', 'Krakatoa 1883.webm', 'Field Trip 001.jpg']);
 });

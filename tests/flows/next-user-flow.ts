@@ -77,7 +77,7 @@ async function teach(page: Page, box: Box, file: string) {
   await browse(page, 'Browse Files', file);
   await click(page, 'Save As Playlist');
   await page.getByLabel('Playlist Name').fill('Amira’s volcanoes');
-  await page.getByLabel('Playlist Name').press('Enter');
+  await click(page, 'Save Playlist');
   await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
 
   await click(page, 'Home', 'Assessment');

@@ -27,10 +27,15 @@ export default class CloudDrive {
     return { files, next_page_token };
   }
 
+  /** The headers with the last token, which may have run out. */
+  get lastHeaders() {
+    return headersFor(this.#token);
+  }
+
   /** Resolves with the headers that open a file of the drive. */
   async headers() {
     await this.renewToken();
-    return headersFor(this.#token);
+    return this.lastHeaders;
   }
 
   /**

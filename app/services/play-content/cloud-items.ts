@@ -21,17 +21,14 @@ const isConverted = (mime: string) =>
   mime.startsWith('image') ||
   (isPresentation(downloadedAs(mime)) && downloadedAs(mime) !== mime);
 
-/** Adds a sound or video without downloading it, because the box itself fetches it from the drive. */
-function addMedia(
-  service: PlayContentService,
-  target: Target,
-  card: Video,
-  { name, thumbnail_url, url }: CloudItem,
-  headers: Headers,
-) {
-  const { cloud, logger, socket } = service;
+/**
+ * Adds a sound or video at once. The box itself fetches it from the drive, with the token that the client renews each time
+ * when it plays something.
+ */
+function addMedia(service: PlayContentService, target: Target, card: Video, { name, thumbnail_url, url }: CloudItem) {
+  const { cloud, drive, logger, socket } = service;
   const video = Video.newDefault();
-  video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
+  video.setUrl(url, name, drive.lastHeaders, VideoSubTypes.GOOGLE_DRIVE);
   if (!replace(service, target, card, [video]) || !thumbnail_url) return;
   const picture = inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT_MS).catch((error: unknown) =>
     logger.warn('failed to get google drive item thumbnail', { error }),
@@ -94,14 +91,18 @@ export async function processCloudItems(service: PlayContentService, target: Tar
     target,
     files.map(({ name }) => name),
   );
+  const downloads: [Video, CloudItem][] = [];
+  for (const [index, card] of cards.entries()) {
+    const file = files[index]!;
+    if (isAudioOrVideo(file.mime ?? '')) addMedia(service, target, card, file);
+    else downloads.push([card, file]);
+  }
   // The user may have opened the list of files hours ago.
   const headers = await service.drive.headers();
-  for (const [index, card] of cards.entries()) {
+  for (const [card, file] of downloads) {
     if (isGone(service, target)) return;
     if (!target.queue.videos.includes(card)) continue; // the user has removed it
-    const file = files[index]!;
-    if (isAudioOrVideo(file.mime ?? '')) addMedia(service, target, card, file, headers);
-    else if (!(await processCloudItem(service, target, card, file, headers, room))) missing.push(file);
+    if (!(await processCloudItem(service, target, card, file, headers, room))) missing.push(file);
   }
   warn(
     service,
