@@ -16,6 +16,7 @@ import {
   shareButton,
   SMALL_WINDOW,
   test,
+  untilRead,
 } from './client.ts';
 import { acknowledge, raiseEmergency, SCIENCE_WING, tellBackend } from './emergencies.ts';
 
@@ -257,6 +258,12 @@ test('the teacher keeps the answers of an assessment that has ended, until the n
   const links = box.room.devices.size;
   box.dropLinks();
   await expect.poll(() => box.room.devices.size).toBe(links);
+  await expect(answer).toBeVisible();
+  // Somebody who looks at their inbox leaves the room.
+  await button(page, 'Back').last().click();
+  await page.getByText('Room List').click();
+  await openRoom(page);
+  await button(page, 'Assessment').click();
   await expect(answer).toBeVisible();
   await button(page, 'Start Feedback').click();
   await expect(button(page, 'Assessment Type').first()).toBeVisible();
@@ -573,6 +580,12 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await message.fill(text);
   // A student who comes back later isn't told of a message that is already there.
   await dropLink(box, 2);
+  await expect(message).toBeHidden();
+  await compose();
+  await expect(message).toHaveValue(text);
+  // A press beside the dialog closes it, but costs no text.
+  await untilRead(button(page, 'Send Message'));
+  await page.mouse.click(20, 700);
   await expect(message).toBeHidden();
   await compose();
   await expect(message).toHaveValue(text);

@@ -30,7 +30,7 @@ export type {
 export type { Source, SpoofedRoom, StartStream } from './subjects/streams.ts';
 export type { TimerUpdate } from './subjects/timer.ts';
 
-/** Whoever comes back to a room within this time finds the answers of their class again. */
+/** Teachers who come back to a room within this time find the answers of their class again. */
 const SAME_LESSON_MS = 5 * 60_000;
 
 type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
@@ -51,15 +51,14 @@ export default class SocketService extends linkWithSubjects() {
 
   /** The last room that the user has entered, also when they have left it. */
   #lastRoomId: string | null = null;
-  /** When the user has left that room. */
-  #leftAt?: number;
+  /** When the user has left that room, as `Date.now()` gives it, because this also counts while a computer sleeps. */
+  #leftAt = 0;
 
   /** Prepares the link for a room. `connect` opens it. */
   enter(room: Room) {
     if (room.id !== this.#lastRoomId) this.forgetRoom();
-    // In the next lesson, another class sits there.
-    else if (this.#leftAt !== undefined && Date.now() - this.#leftAt > SAME_LESSON_MS) this.lastPoll = null;
-    this.#leftAt = undefined;
+    // Later, another class may sit there, which must not see them.
+    if (Date.now() - this.#leftAt > SAME_LESSON_MS) this.lastPoll = null;
     this.#lastRoomId = room.id;
     this.room = room;
     this.roomNeedsReload = true;
@@ -72,7 +71,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
-    this.#leftAt ??= Date.now();
+    this.#leftAt = Date.now();
     // The user may leave the room while the connection is lost. `roomLeft` must run then, too.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }

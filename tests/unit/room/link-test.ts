@@ -1,7 +1,9 @@
 import { settled } from '@ember/test-helpers';
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
+import type Room from 'duru/models/room.ts';
 import type ConnectedDevicesService from 'duru/services/connected-devices/index.ts';
+import type { InstantPoll } from 'duru/services/socket/index.ts';
 import { logCopy } from 'duru/services/socket/log-copy.ts';
 import RelaySocket from 'duru/services/socket/relay.ts';
 import { BoxLink, enterRoom, stream } from '../../room.ts';
@@ -211,6 +213,25 @@ module('The link to a room', function (hooks) {
     );
     socket.disconnect();
     assert.deepEqual(devices.deviceInfo, []);
+  });
+
+  test('the answers of a class wait for its teacher, but not for the next lesson', function (assert) {
+    const { socket } = enterRoom(this.owner);
+    const { now } = Date;
+    const cases: [when: string, minutes: number, room: string, isKept: boolean][] = [
+      ['after a look at the inbox', 4, '1', true],
+      ['an hour later', 60, '1', false],
+      ['in another room', 0, '2', false],
+    ];
+    for (const [when, minutes, id, isKept] of cases) {
+      socket.enter({ id: '1' } as Room);
+      socket.lastPoll = {} as InstantPoll;
+      socket.disconnect();
+      Date.now = () => now() + minutes * 60_000;
+      socket.enter({ id } as Room);
+      Date.now = now;
+      assert.strictEqual(socket.lastPoll !== null, isKept, when);
+    }
   });
 
   test('the computer may sleep once the room is left, even while the link is lost', async function (assert) {
