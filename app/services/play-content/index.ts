@@ -16,6 +16,7 @@ import type { OpaqueFile } from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
+import type StoreService from '../store/index.ts';
 import CloudDrive from './cloud-drive.ts';
 import ContentQueue from './content-queue.ts';
 import type { Target } from './adding.ts';
@@ -43,6 +44,7 @@ export default class PlayContentService extends DuruService {
   @service declare session: SessionService;
   @service declare socket: SocketService;
   @service declare storage: StorageService;
+  @service declare store: StoreService;
 
   /** `forget` replaces this queue. After that, work that began earlier adds nothing that anybody sees. */
   @tracked mainQueue = new ContentQueue();

@@ -1,0 +1,105 @@
+import type Video from '../../lib/content-item/index.ts';
+import { filesOf } from '../../lib/content-item/playlist-item.ts';
+import { sideBySide } from '../../lib/util/sideBySide.ts';
+import { storePlaylist, type PlaylistEntry } from '../../models/video-playlist.ts';
+import type VideoPlaylist from '../../models/video-playlist.ts';
+import type ContentQueue from './content-queue.ts';
+import type PlayContentService from './index.ts';
+import OpenPlaylist, { type SavedItem } from './open-playlist.ts';
+
+interface Wish {
+  queue: ContentQueue;
+  /** The items of the queue that a playlist can keep. */
+  videos: readonly Video[];
+  /** The name that the user has typed. An open playlist keeps its own name. */
+  name: string;
+  /** Fetches what another device has added to an open playlist. */
+  bringNews: (playlist: OpenPlaylist) => Promise<void>;
+  /** Runs each time when one more item is ready to be stored. */
+  onProgress: () => unknown;
+}
+
+interface Saved {
+  playlist: VideoPlaylist;
+  items: readonly SavedItem[];
+}
+
+/**
+ * Saves items of a queue as a playlist, and tells the user about it. This goes on when the user closes the dialog or
+ * leaves the screen. Resolves with null if the playlist wasn't saved.
+ */
+export function savePlaylist(service: PlayContentService, wish: Wish) {
+  return service.filesInUse.during(wish.videos.flatMap(filesOf), () => save(service, wish));
+}
+
+async function save(service: PlayContentService, wish: Wish): Promise<Saved | null> {
+  const { mainQueue } = service;
+  const { queue, videos } = wish;
+  const entries = await entriesOf(service, wish);
+  const shown = videos.flatMap((video, index): SavedItem[] => {
+    const entry = entries[index];
+    return entry ? [{ entry, video }] : [];
+  });
+  // The titles of the pictures are only in the list of cached files.
+  await service.storage.storeNow();
+  // Another device may have added something since, or renamed the playlist. Not every client hears of it at once.
+  if (queue instanceof OpenPlaylist) await wish.bringNews(queue);
+  // The user has signed out meanwhile. Don't save the playlist, because the next user would get it.
+  if (service.mainQueue !== mainQueue) return null;
+  const name = queue instanceof OpenPlaylist ? queue.record.name : wish.name;
+  const items = queue instanceof OpenPlaylist ? queue.beginSave(shown) : shown;
+  const saved = items.map(({ entry }) => entry);
+  const playlist = await store(service, name, saved, { isNew: false, isWhole: !entries.includes(null) });
+  if (!playlist) return null;
+  if (queue instanceof OpenPlaylist) queue.endSave(playlist, items);
+  return { items, playlist };
+}
+
+/** Resolves with null in the place of each item that can't be saved, such as a file that couldn't be converted. */
+async function entriesOf(service: PlayContentService, { onProgress, videos }: Wish) {
+  const clientId = await service.currentUser.registeredClientId();
+  return sideBySide(videos, async (video) => {
+    try {
+      return await video.playlistItem(service.platform, service, clientId);
+    } catch (error) {
+      service.logger.error('error while creating playlist item', { error });
+      return null;
+    } finally {
+      onProgress();
+    }
+  });
+}
+
+/** Opens the saved playlist in the place of the main queue, unless the queue has items that the playlist lacks. */
+export function openSaved(service: PlayContentService, queue: ContentQueue, { items, playlist }: Saved) {
+  if (queue !== service.mainQueue) return;
+  if (!queue.videos.every((video) => items.some((item) => item.video === video))) return;
+  service.openPlaylist = new OpenPlaylist(service, playlist, [...items]);
+  queue.change([]);
+}
+
+/** Creates an empty playlist, and tells the user about it. Resolves with null if this has failed. */
+export const createPlaylist = (service: PlayContentService, name: string) =>
+  store(service, name, [], { isNew: true, isWhole: true });
+
+async function store(
+  service: PlayContentService,
+  name: string,
+  entries: PlaylistEntry[],
+  { isNew, isWhole }: { isNew: boolean; isWhole: boolean },
+) {
+  const { intl, logger, notifications } = service;
+  try {
+    const playlist = await storePlaylist(service, name, entries);
+    if (isWhole) {
+      const text = intl.t('route_direct_video_playlist_dialog.playlist_updated_notification_icu', { isNew });
+      notifications.show('check', text);
+    } else notifications.sorry();
+    return playlist;
+  } catch (error) {
+    logger.warn(isNew ? 'error while creating' : 'error while saving', { error });
+    const text = intl.t('route_direct_video_playlist_dialog.playlist_updated_error_notification_icu', { isNew });
+    notifications.showWarning(text);
+    return null;
+  }
+}
