@@ -7,6 +7,9 @@ import type { Presence } from './presence.ts';
 import { watchPulse } from './pulse.ts';
 import { info } from './system.ts';
 
+/** What is to follow when the browser has ended: nothing, the next start at once, or one after a pause. */
+export type Outcome = 'over' | 'restart' | 'crash';
+
 /** When the application quits, the client first has this time for its last work. */
 const CLEAN_UP_MS = 10_000;
 /** Then the browser writes to the disk what the page has stored in its last seconds. A busy computer needs long. */
@@ -25,12 +28,12 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
   const { end: closeBrowser, exited, pipe, session } = browser;
   const hangs = watchPulse(pipe, session);
   let ending: Promise<void> | undefined;
-  let restarts = false;
-  /** Whether the browser has closed the client's page, for which nobody had asked. */
-  let isLost = false;
+  /** Stays `crash` if nobody wanted the browser to end. */
+  let outcome: Outcome = 'crash';
   let cleanedUp = () => {};
 
   async function end(shutdown: boolean) {
+    outcome = 'over';
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
     note('quitting', { shutdown });
     // Hide the window at once, because the client and the browser can need some seconds to end.
@@ -50,7 +53,7 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
   async function reviveHanging() {
     if (!(await hangs()) || ending) return;
     note('the page hangs');
-    restarts = true;
+    outcome = 'restart';
     ending = closeBrowser();
   }
 
@@ -58,11 +61,9 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
     quit,
     isEnding: () => Boolean(ending),
     restart() {
-      restarts = true;
       void quit();
+      outcome = 'restart';
     },
-    /** Whether the application is to start again after it has ended. */
-    restarts: () => restarts,
     /** Is called when the client has done its last work. */
     cleanedUp: () => cleanedUp(),
 
@@ -71,7 +72,7 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
      * just quitting, it starts again afterwards.
      */
     startAgain() {
-      if (ending) return void (restarts = true);
+      if (ending) return void (outcome = 'restart');
       window.show().catch((error: Error) => console.warn(error.message));
       void bridge.raise('launched', null);
       reviveHanging().catch((error: Error) => console.warn(error.message));
@@ -84,15 +85,14 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
     lose({ isByUser }: { isByUser: boolean }) {
       if (ending) return;
       note('the page was closed');
-      isLost = true;
       presence.isHidden ||= isByUser;
       ending = closeBrowser(LAST_WRITES_MS);
     },
 
-    /** Whether somebody wanted the application to end with the browser, which has ended with this code. */
-    isWanted(code: number | null) {
+    /** Call this when the browser has ended, with its exit code. */
+    outcome(code: number | null): Outcome {
       // At the end of a Windows session, the browser ends by itself without closing the page first.
-      return !isLost && (Boolean(ending) || (info.system === 'windows' && code === 0));
+      return !ending && info.system === 'windows' && code === 0 ? 'over' : outcome;
     },
   };
 }

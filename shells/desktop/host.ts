@@ -8,10 +8,11 @@ import { createCapture } from './capture.ts';
 import { listDisplays } from './displays.ts';
 import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
-import { createEnding } from './ending.ts';
+import { createEnding, type Outcome } from './ending.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { watchKeys } from './keys.ts';
+import { watchLeaving } from './leaving.ts';
 import { keepInside, openOutside } from './links.ts';
 import { watchLoads } from './loads.ts';
 import { openAtLogin } from './login.ts';
@@ -64,11 +65,9 @@ interface Options {
 }
 
 export interface Host {
-  /** Resolves when the browser has ended, with whether somebody wanted the application to end with it. */
-  exited: Promise<boolean>;
+  /** Resolves when the browser has ended. */
+  outcome: Promise<Outcome>;
   quit: (shutdown?: boolean) => Promise<void>;
-  /** Whether the application is to start again after it has ended. */
-  restarts: () => boolean;
   /** Is called when the user starts the application although it runs already. */
   startAgain: () => void;
 }
@@ -143,7 +142,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     note('the computer has slept');
     void bridge.raise('woken', null);
   });
-  const ended = exited.then(async (code) => {
+  const outcome = exited.then(async (code) => {
     endWatch();
     closeUsb();
     void closeExtension();
@@ -152,7 +151,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     alert.hide();
     await unmark();
     await stopAll();
-    return ending.isWanted(code);
+    return ending.outcome(code);
   });
 
   // The page waits until all of this is done.
@@ -169,27 +168,13 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     startedAgain: ending.startAgain,
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
-  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
-  const { isLeaving } = keys;
-  const stay = () => bridge.stay();
-  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving, stay, note });
+  const { isLeaving, freeCloseButton } = watchLeaving({ bridge, browser, ending, hideWindow: close, presence });
+  await watchKeys(pipe, { target, isLeaving, press: (key) => bridge.press(key) });
+  watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, freeCloseButton, note });
   pipe.listen(({ method, params, sessionId }) => {
-    if (method === 'Target.targetDestroyed' && params.targetId === target) ending.lose({ isByUser: !loads.hasAsked() });
     if (sessionId !== session) return;
     if (method === 'Page.frameNavigated' && params.frame.id === target)
       own.begin().catch((error: Error) => console.warn(error.message));
-    if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
-      const reason = keys.whyLeave();
-      const isOwn = loads.hasAsked();
-      // A hidden window has no close button: a Mac asks because it shuts down, and a refusal would hold that up.
-      const isShutdown = info.system === 'mac' && presence.isHidden && reason === 'closed';
-      // A frame, such as a message's form, doesn't keep the client from loading another page.
-      const accept = ending.isEnding() || ((reason === 'wanted' || isShutdown) && !isOwn);
-      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      if (accept || isOwn || reason === 'key') return;
-      close().catch((error: Error) => console.warn(error.message));
-      void bridge.raise('window.closed', null);
-    }
     // Stop the programs that the last page has started, because the next page doesn't know them.
     if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') {
       void stopAll();
@@ -242,5 +227,5 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await attempt('pasted files', () => hearPastedFiles(pipe, { session, origin: ORIGIN }, open));
   await showOrHide();
-  return { exited: ended, quit: ending.quit, restarts: ending.restarts, startAgain: ending.startAgain };
+  return { outcome, quit: ending.quit, startAgain: ending.startAgain };
 }

@@ -11,35 +11,21 @@ interface Page {
   origin: string;
   /** Makes the browser believe that the user has just clicked in the page. */
   countAsClick: () => Promise<unknown>;
-  /** Whether another page is about to take the place of the page. */
-  isLeaving: () => boolean;
-  /** Lets a reload wait until the page has refused to be closed. Resolves with false if the page is already being left. */
-  stay: () => Promise<boolean>;
+  /** Makes the window's close button work again, which a reload can have broken. */
+  freeCloseButton: () => Promise<void>;
   /** Writes into the host's log. */
   note: (message: string) => void;
 }
 
-export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, isLeaving, stay, note }: Page) {
+export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, freeCloseButton, note }: Page) {
   /** Whether the page has all of its scripts. Its pictures may still follow. */
   let isLoaded = false;
   /** Whether there is a page that could answer whether it may be closed. */
   let hasPage = false;
   /** Whether the page has taken the place of such a page. */
   let isReload = false;
-  let isFreeing = false;
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${origin}/` }, session);
-
-  /**
-   * If the user has closed the window during a reload, the browser still waits for the answer of the page before, and
-   * ignores the close button for good. When the new page refuses to be closed, the browser stops waiting.
-   */
-  async function freeCloseButton() {
-    // A page that another one replaces would be closed. That happens when the user presses F5 several times.
-    if (!isReload || !(await stay()) || isLeaving()) return;
-    isFreeing = true;
-    pipe.tell('Page.close', {}, session);
-  }
 
   /**
    * Runs after each page load. If the page isn't the client's, loads the client again: the browser's error page, for
@@ -52,7 +38,7 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
-      await freeCloseButton();
+      if (isReload) await freeCloseButton();
       return;
     }
     note('the window shows another page');
@@ -79,13 +65,4 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
     if (method === 'Page.frameStoppedLoading' && params.frameId === target && !isLoaded)
       pipe.tell('Runtime.evaluate', { expression: 'location.reload()' }, session);
   });
-
-  return {
-    /** Whether the host itself has asked the page to close, and not the user. Is true only once for each time. */
-    hasAsked() {
-      const hasAsked = isFreeing;
-      isFreeing = false;
-      return hasAsked;
-    },
-  };
 }

@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import environment from '../../config/environment.mjs';
 import { showPage } from './browser.ts';
 import { ownBrowser } from './browsers.ts';
+import type { Outcome } from './ending.ts';
 import type { Host } from './host.ts';
 import { showMessage } from './message.ts';
 import type { Site } from './site.ts';
@@ -67,8 +68,11 @@ export function explainRefusal(program: string, site: Site, profile: string): Ho
     void end();
   };
   const { exited, end } = showPage(program, site.show(managedPage(program)), { site, profile }, tryAgain);
-  const isClosed = exited.finally(site.close).then((code) => code === 0);
-  return { exited: isClosed, quit: () => end(), restarts: () => restarts, startAgain: tryAgain };
+  const outcome = exited.finally(site.close).then((code): Outcome => {
+    if (restarts) return 'restart';
+    return code === 0 ? 'over' : 'crash';
+  });
+  return { outcome, quit: () => end(), startAgain: tryAgain };
 }
 
 /** Tells the user that no browser shows the client, and which one to install. */

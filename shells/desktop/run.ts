@@ -4,6 +4,7 @@ import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
 import { Handover } from './browser.ts';
 import { findBrowsers } from './browsers.ts';
+import type { Outcome } from './ending.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
 import { explainEnds } from './managed.ts';
@@ -93,23 +94,22 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     const began = Date.now();
     // The user can open or end the application while this start is still under way. If it fails, no pause follows then.
     const wish = new Promise<boolean>((resolve) => (endPause = () => resolve(true)));
-    let isOver = false;
+    let outcome: Outcome = 'crash';
     try {
       host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
       failures = 0;
       if (isEnding) void host.quit();
-      isOver = await host.exited;
+      outcome = await host.outcome;
     } catch (error) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
       if (error instanceof Handover) return;
       failures += 1;
       if (failures === MOST_FAILURES && !presence.isHidden) void explainEnds();
     }
-    const restarts = host?.restarts();
     host = undefined;
-    startReason = restarts ? 'restart' : 'crash';
-    if (restarts) continue;
-    if (isOver) return;
+    if (outcome === 'over') return;
+    startReason = outcome;
+    if (outcome === 'restart') continue;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
     let isWanted = false;
     for (let left = pause; left > 0 && !isWanted; left -= LOOK_EVERY_MS) {

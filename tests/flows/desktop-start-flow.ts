@@ -150,6 +150,17 @@ test('whoever ends the browser doesn’t end the application, unless a Windows s
   expect(await exited).toBe(0);
 });
 
+test('a closed window doesn’t hold up a Mac that shuts down', async ({ desktop }) => {
+  const page = await desktop.start({ system: 'mac' });
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  // The system closes the window once more, although its user can't see it.
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.close').catch(() => {}); // the page can be gone before it answers
+  await expect.poll(() => page.isClosed()).toBe(true);
+});
+
 test('the application ends with the session of its user', async ({ desktop, displaySize }) => {
   const { display, server } = await startDisplay(displaySize);
   const { exited } = desktop.launch({ env: { ...DRIVEN, DISPLAY: display } });
