@@ -3,8 +3,6 @@
  */
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
-import { readlink, rm } from 'node:fs/promises';
-import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -14,8 +12,9 @@ import type { Validated } from '../../app/lib/validation/validator.ts';
 import { attempt } from './attempt.ts';
 import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
+import { passingFolder, profileFor } from './home.ts';
+import { isLockedElsewhere, isTaken, lockOf, unlock } from './lock.ts';
 import { Pipe } from './pipe.ts';
-import { folderFor, passingFolder } from './profile.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
@@ -56,15 +55,9 @@ async function setPreferences(profile: string) {
   return areSet ?? false;
 }
 
-/** The folder in which the browser writes its crash reports. */
-const crashFolder = (profile: string) => join(profile, 'Crashes');
-
-/** The folder of the crash reports that are complete. */
-export const crashRecords = (profile: string) =>
-  join(crashFolder(profile), platform === 'win32' ? 'reports' : 'pending');
-
 interface Options {
-  profile: string;
+  /** The folder in which Duru keeps its data. */
+  home: string;
   /** Serves the client's page to the browser, from this computer. */
   site: Site;
   /**
@@ -76,41 +69,16 @@ interface Options {
   closed?: () => void;
 }
 
-const lockFile = (profile: string) => join(profile, 'SingletonLock');
-/** The text in the lock: the computer's name and the browser's process. Is null if the profile isn't locked. */
-const readLock = (profile: string) => readlink(lockFile(profile)).catch(() => null);
-
-/**
- * A browser that crashes leaves the lock of its profile behind. If the computer then gets another name, each next browser
- * believes that another computer uses the profile, and only shows a question. Other locks stay: with a profile on the
- * network, their browser can still run on another computer.
- */
-async function unlock(profile: string, own: string) {
-  if ((await readLock(profile)) === own) await attempt('removing an old lock', () => rm(lockFile(profile)));
+interface StartOptions extends Options {
+  /** The folder in which the browser keeps its own data. Only a snap has another one than `home`. */
+  profile: string;
 }
 
-/**
- * Whether another computer has locked the profile. The browser then asks its user whether to take the profile all the
- * same. If the user declines, or if the system lacks the program for the question, the browser ends and the lock stays.
- */
-async function isLockedElsewhere(profile: string) {
-  const lock = await readLock(profile);
-  return lock !== null && lock.slice(0, lock.lastIndexOf('-')) !== hostname();
-}
-
-/** Whether a browser that still runs on this computer has locked the profile. */
-async function isTaken(profile: string) {
-  const lock = await readLock(profile);
-  if (lock === null || (await isLockedElsewhere(profile))) return false;
-  try {
-    return process.kill(Number(lock.slice(lock.lastIndexOf('-') + 1)), 0); // only looks whether the process is there
-  } catch {
-    return false;
-  }
-}
+/** The folder in which the browser writes its crash reports. */
+const crashFolder = (profile: string) => join(profile, 'Crashes');
 
 /** Starts the browser in a window that shows this page. */
-function start(program: string, page: string, { site, profile, flags = [] }: Options) {
+function start(program: string, page: string, { site, profile, flags = [] }: StartOptions) {
   const browser = spawn(
     program,
     [
@@ -144,7 +112,7 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
   );
   const [, , , out, input] = browser.stdio;
   const pipe = new Pipe(out as Writable, input as Readable);
-  const lock = `${hostname()}-${browser.pid}`; // the browser's own text for it
+  const lock = lockOf(browser.pid);
   const exited = new Promise<number | null>((resolve) => {
     browser.once('exit', (code) => void unlock(profile, lock).then(() => resolve(code)));
     browser.once('error', () => resolve(null));
@@ -220,19 +188,19 @@ const notesP = objectP({
   last: optionalP(stringP),
 });
 type Notes = Partial<Validated<typeof notesP>>;
-const notesFile = (profile: string) => join(profile, 'browser.json');
+const notesFile = (home: string) => join(home, 'browser.json');
 
 /** The notes of this run. They count even if their file can't be written. */
 let notes: Notes | undefined;
 
-function readNotes(profile: string): Notes {
-  const stored = notesP(readStored<unknown>(notesFile(profile), {}));
+function readNotes(home: string): Notes {
+  const stored = notesP(readStored<unknown>(notesFile(home), {}));
   return (notes ??= stored.success ? stored.value : {});
 }
 
-async function addNotes(profile: string, news: Notes) {
-  notes = { ...readNotes(profile), ...news };
-  await attempt('notes for its next start', () => writeStored(notesFile(profile), notes));
+async function addNotes(home: string, news: Notes) {
+  notes = { ...readNotes(home), ...news };
+  await attempt('notes for its next start', () => writeStored(notesFile(home), notes));
 }
 
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
@@ -244,8 +212,8 @@ class ClosedWindow extends Error {}
 /** The browser has handed over to that of another host, which already shows the client to this user. */
 export class Handover extends Error {}
 
-async function startSteered(program: string, language: string, options: Options) {
-  const { profile, site } = options;
+async function startSteered(program: string, language: string, options: StartOptions) {
+  const { home, profile, site } = options;
   const flags = ['--remote-debugging-pipe'];
   // The browser shares the only screen, or a window that the user has chosen in the client, without asking. Without the
   // preferences, sign-in pages could profit from that, too.
@@ -286,7 +254,14 @@ async function startSteered(program: string, language: string, options: Options)
       fail(new Refusal('it opens no window'), darkness()),
       fail(new Refusal('it answers no commands'), silence()),
     ]);
-    return { ...browser, ...page };
+    return {
+      ...browser,
+      ...page,
+      /** The folder of the client's texts. While another computer uses the browser's profile, this is a passing one. */
+      home,
+      /** The folder of the crash reports that are complete. */
+      crashReports: join(crashFolder(profile), platform === 'win32' ? 'reports' : 'pending'),
+    };
   } catch (error) {
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;
@@ -298,16 +273,13 @@ async function startSteered(program: string, language: string, options: Options)
 }
 
 /** A browser that shows the client's page, and follows the host's commands. */
-export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>> & {
-  /** The folder in which the host stores the client's texts. It is the same for all browsers, also for snaps. */
-  profile: string;
-};
+export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
 
 /**
  * Starts a browser once more if it ends early. After its own update, a browser can do that once, and the user may close
  * its window at once.
  */
-const startAnyway = (program: string, language: string, options: Options) =>
+const startAnyway = (program: string, language: string, options: StartOptions) =>
   startSteered(program, language, options).catch(async (error: unknown) => {
     const isFinal = error instanceof Refusal || error instanceof Handover;
     if (isFinal || (await isLockedElsewhere(options.profile))) throw error;
@@ -321,44 +293,44 @@ const startAnyway = (program: string, language: string, options: Options) =>
  * another computer, the client gets another one, in which its user has to sign in.
  */
 export async function openBrowser(options: Options): Promise<SteeredBrowser | string> {
-  const { profile } = options;
-  const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
+  const { home } = options;
+  const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(home);
   const found = await Promise.all(
-    findBrowsers().map(async (program) => ({ program, folder: await folderFor(program, profile) })),
+    findBrowsers().map(async (program) => ({ program, profile: await profileFor(program, home) })),
   );
   /** A snap comes after other browsers: in its own folder, it lacks what they have stored, such as drawings. */
-  const rank = ({ program, folder }: (typeof found)[number]) =>
-    (silent.includes(program) ? 2 : 0) + (folder !== profile && program !== env.DURU_BROWSER ? 1 : 0);
+  const rank = ({ program, profile }: (typeof found)[number]) =>
+    (silent.includes(program) ? 2 : 0) + (profile !== home && program !== env.DURU_BROWSER ? 1 : 0);
   const programs = found.sort((one, other) => rank(one) - rank(other));
   const refusing = new Set(silent);
   const errors: unknown[] = [];
   let refused: string | undefined;
-  for (const { program, folder } of programs) {
-    const own = { ...options, profile: folder };
+  for (const { program, profile } of programs) {
+    const own = { ...options, profile };
     try {
-      const browser = { ...(await startAnyway(program, expected, own)), profile };
+      const browser = await startAnyway(program, expected, own);
       const { language } = browser;
       refusing.delete(program);
-      await addNotes(profile, { language, last: program, silent: [...refusing] });
+      await addNotes(home, { language, last: program, silent: [...refusing] });
       // To share the screen without asking, the browser was started with the screen's name in the language that we
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
       await browser.end();
-      return { ...(await startAnyway(program, language, own)), profile };
+      return await startAnyway(program, language, own);
     } catch (error) {
       console.warn(`${program} can't show Duru: ${(error as Error).message}`);
       if (error instanceof Handover) throw error;
-      if (await isLockedElsewhere(own.profile)) {
+      if (await isLockedElsewhere(profile)) {
         const other = await passingFolder();
-        if (other !== profile) return openBrowser({ ...options, profile: other });
+        if (other !== home) return openBrowser({ ...options, home: other });
       }
       errors.push(error);
       if (!(error instanceof Refusal)) continue;
       // No school forbids a snap to be controlled: snaps may just not pass the pipe on. So it can't explain anything.
-      if (folder !== profile) continue;
+      if (profile !== home) continue;
       refused ??= program;
       refusing.add(program);
-      await addNotes(profile, { last: undefined });
+      await addNotes(home, { last: undefined });
     }
   }
   if (refused !== undefined) return refused;
@@ -370,8 +342,8 @@ export async function openBrowser(options: Options): Promise<SteeredBrowser | st
  * browser follows commands after all, and was only slow.
  */
 export function showPage(program: string, page: string, options: Options, answered: () => void) {
-  const browser = start(program, page, { ...options, flags: ['--remote-debugging-pipe'] });
-  const note = () => addNotes(options.profile, { last: program });
+  const browser = start(program, page, { ...options, profile: options.home, flags: ['--remote-debugging-pipe'] });
+  const note = () => addNotes(options.home, { last: program });
   browser.pipe
     .send('Browser.getVersion')
     .then(note)

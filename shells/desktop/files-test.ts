@@ -7,11 +7,11 @@ import { createFiles } from './files.ts';
 import type { Site } from './site.ts';
 
 test('only files that were kept are known after a restart, also when the list of earlier ones is broken', async () => {
-  const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
-  const start = () => createFiles(profile, {} as Site, () => {});
-  const [film, other] = ['one.mp4', 'two.mp4'].map((name) => join(profile, name)) as [string, string];
+  const home = await mkdtemp(join(tmpdir(), 'duru-files-'));
+  const start = () => createFiles(home, {} as Site, () => {});
+  const [film, other] = ['one.mp4', 'two.mp4'].map((name) => join(home, name)) as [string, string];
   for (const broken of ['["/home/amira/fi', '{}']) {
-    await writeFile(join(profile, 'opened-files.json'), broken);
+    await writeFile(join(home, 'opened-files.json'), broken);
     const { files, open } = start();
     await assert.rejects(files.keep(film), /has not opened/);
     for (const path of [film, other]) {
@@ -24,23 +24,23 @@ test('only files that were kept are known after a restart, also when the list of
     assert.ok(await later.stat(film));
     assert.equal(await later.stat(other), null);
   }
-  await rm(profile, { recursive: true });
+  await rm(home, { recursive: true });
 });
 
 test('a film of a playlist is read again only when it has changed', async () => {
-  const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
-  const film = join(profile, 'film.mp4');
+  const home = await mkdtemp(join(tmpdir(), 'duru-files-'));
+  const film = join(home, 'film.mp4');
   const write = async (content: string, seconds: number) => {
     await writeFile(film, content);
     await utimes(film, seconds, seconds);
   };
-  const first = createFiles(profile, {} as Site, () => {});
+  const first = createFiles(home, {} as Site, () => {});
   await write('one', 1000);
   await first.open(film);
   const before = await first.files.hash(film);
   await first.files.keep(film);
 
-  const { files } = createFiles(profile, {} as Site, () => {});
+  const { files } = createFiles(home, {} as Site, () => {});
   // Nobody can tell that this is another film, so it shows that the application doesn't read it.
   await write('two', 1000);
   assert.equal(await files.hash(film), before);
@@ -48,10 +48,10 @@ test('a film of a playlist is read again only when it has changed', async () => 
   assert.notEqual(await files.hash(film), before);
 
   // A film plays all the same where its hash can't be stored, such as on a full disk.
-  const hashes = join(profile, 'file-hashes.json');
+  const hashes = join(home, 'file-hashes.json');
   await rm(hashes);
   await mkdir(hashes);
   await write('three', 3000);
   assert.ok(await files.hash(film));
-  await rm(profile, { recursive: true });
+  await rm(home, { recursive: true });
 });

@@ -36,10 +36,10 @@ interface Reading {
   size: number;
 }
 
-/** `folders` names the client's own folders in the profile. `tell` gets the progress of downloads and uploads. */
-export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
-  const list = join(profile, 'opened-files.json');
-  const hashes = join(profile, 'file-hashes.json');
+/** `folders` names the client's own folders in `home`. `tell` gets the progress of downloads and uploads. */
+export function createFiles(home: string, site: Site, tell: Tell, folders = FOLDERS) {
+  const list = join(home, 'opened-files.json');
+  const hashes = join(home, 'file-hashes.json');
   const stored = readStored<unknown>(list, []);
   /** The files in playlists. The client may open them after a restart, too. */
   const kept = new Set<string>(Array.isArray(stored) ? stored : []);
@@ -60,9 +60,9 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
 
   const folderOf = (name: string) => {
     if (!folders.includes(name)) throw new Error(`there is no folder ${name}`);
-    return join(profile, name);
+    return join(home, name);
   };
-  const isOwn = (path: string) => folders.some((name) => dirname(path) === join(profile, name));
+  const isOwn = (path: string) => folders.some((name) => dirname(path) === join(home, name));
 
   const isAllowed = (path: string) => opened.has(path) || isOwn(path);
 

@@ -54,7 +54,8 @@ interface Options {
    * The host calls this before the browser gets the page.
    */
   configure?: (page: string) => string;
-  profile: string;
+  /** The folder in which Duru keeps its data. */
+  home: string;
   presence: Presence;
   /**
    * The command-line arguments, such as a link. The client's page reads them once. Only options that begin with
@@ -77,17 +78,17 @@ export interface Host {
  * fails (see `attempt`), the client runs without it.
  */
 export async function startHost(options: Options): Promise<Host> {
-  const { configure, dist, presence, profile } = options;
+  const { configure, dist, home, presence } = options;
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
   /** The user has closed the window before the client was there. The next browser starts with a hidden one. */
   const closed = () => void (presence.isHidden = true);
-  const browser = await openBrowser({ site, profile, closed }).catch((error: unknown) => {
+  const browser = await openBrowser({ site, home, closed }).catch((error: unknown) => {
     site.close();
     throw error;
   });
-  if (typeof browser === 'string') return explainRefusal(browser, site, profile);
+  if (typeof browser === 'string') return explainRefusal(browser, site, home);
   void browser.exited.then(site.close);
   try {
     const host = await showClient(browser, site, options);
@@ -104,14 +105,14 @@ export async function startHost(options: Options): Promise<Host> {
 }
 
 async function showClient(browser: SteeredBrowser, site: Site, options: Options): Promise<Host> {
-  const { launch, presence, profile, startReason } = options;
+  const { home, launch, presence, startReason } = options;
   const { pipe, exited, pid, target, session } = browser;
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const own = clientWindow(pipe, { target, session, pid });
   const shown = () => bridge.raise('window.shown', null);
   const { window, close, hideAtStart } = closableWindow({ ...own, presence, shown });
   const showOrHide = await hideAtStart();
-  const { logs, note } = await createLogs(profile, site);
+  const { logs, note } = await createLogs(home, site, browser.crashReports);
   note('started', { release: info.release, system: info.system });
   const ending = createEnding({ bridge, browser, note, presence, window });
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
@@ -121,7 +122,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     origin: ORIGIN,
     acknowledged: (id) => void bridge.raise('acknowledged', id),
   });
-  const { files, allowed, open } = createFiles(profile, site, (transfer) => void bridge.raise('transfer', transfer));
+  const { files, allowed, open } = createFiles(home, site, (transfer) => void bridge.raise('transfer', transfer));
   bridge.chosen = open;
   const proxy = await signInToProxy(pipe, {
     target,
@@ -183,7 +184,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   });
 
   const api: HostApi = {
-    texts: createTexts(browser.profile),
+    texts: createTexts(browser.home),
     window,
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,

@@ -7,9 +7,9 @@ import { test } from 'node:test';
 import { createLogs } from './logs.ts';
 
 test('an archive is whole or not there, and names stay in the folder', async () => {
-  const profile = await mkdtemp(join(tmpdir(), 'duru-logs-'));
-  const { logs } = await createLogs(profile, {} as never);
-  const folder = join(profile, 'Logs');
+  const home = await mkdtemp(join(tmpdir(), 'duru-logs-'));
+  const { logs } = await createLogs(home, {} as never, home);
+  const folder = join(home, 'Logs');
   const long = 'ä'.repeat(100_000);
   await writeFile(join(folder, '1_000000.render'), long);
   await writeFile(join(folder, '1_000001.render'), '');

@@ -6,7 +6,6 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { attempt } from './attempt.ts';
-import { crashRecords } from './browser.ts';
 import type { HostApi } from './api.ts';
 import type { Site } from './site.ts';
 
@@ -62,11 +61,12 @@ async function takeCrashes(from: string, folder: string) {
   await Promise.all(records.map((name) => attempt(name, () => rename(join(from, name), join(folder, name)))));
 }
 
-export async function createLogs(profile: string, site: Site) {
-  const folder = join(profile, 'Logs');
+/** `crashReports` is the folder in which the browser leaves its crash reports. */
+export async function createLogs(home: string, site: Site, crashReports: string) {
+  const folder = join(home, 'Logs');
   await attempt('the folder of its logs', () => mkdir(folder, { recursive: true, mode: 0o700 }));
   await attempt('tidy logs', () => deleteUnfinished(folder));
-  await takeCrashes(crashRecords(profile), folder);
+  await takeCrashes(crashReports, folder);
   const run = `${new Date().toISOString().replace(/\W/g, '')}-${process.pid}`;
   const own = join(folder, `${run}.main`);
 

@@ -61,13 +61,13 @@ function managedPage(program: string) {
  * Shows a page that tells the user why the client can't open, until the user closes the window. If the user starts the
  * application again meanwhile, it tries again. It also does so if the browser was only slow.
  */
-export function explainRefusal(program: string, site: Site, profile: string): Host {
+export function explainRefusal(program: string, site: Site, home: string): Host {
   let restarts = false;
   const tryAgain = () => {
     restarts = true;
     void end();
   };
-  const { exited, end } = showPage(program, site.show(managedPage(program)), { site, profile }, tryAgain);
+  const { exited, end } = showPage(program, site.show(managedPage(program)), { site, home }, tryAgain);
   const outcome = exited.finally(site.close).then((code): Outcome => {
     if (restarts) return 'restart';
     return code === 0 ? 'over' : 'crash';

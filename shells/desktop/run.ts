@@ -5,12 +5,12 @@ import type { HostInfo } from './api.ts';
 import { Handover } from './browser.ts';
 import { findBrowsers } from './browsers.ts';
 import type { Outcome } from './ending.ts';
+import { findHome } from './home.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
 import { explainEnds } from './managed.ts';
 import { outliveFailures } from './outlive.ts';
 import type { Presence } from './presence.ts';
-import { findProfile } from './profile.ts';
 import { registerScheme } from './scheme.ts';
 import { claim } from './single.ts';
 
@@ -63,8 +63,8 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   /** How many starts have failed in a row. The count begins anew when the user asks for a window. */
   let failures = 0;
   let endPause = () => {};
-  const profile = await findProfile(isLogin);
-  const isFirst = await claim(profile, launch, (later) => {
+  const home = await findHome(isLogin);
+  const isFirst = await claim(home, launch, (later) => {
     if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
     args.push(...later);
     presence.isHidden = false;
@@ -96,7 +96,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     const wish = new Promise<boolean>((resolve) => (endPause = () => resolve(true)));
     let outcome: Outcome = 'crash';
     try {
-      host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
+      host = await startHost({ dist, configure: configured, home, launch: args, presence, startReason });
       failures = 0;
       if (isEnding) void host.quit();
       outcome = await host.outcome;

@@ -1,4 +1,4 @@
-/** Allows only one host for each profile. A second start hands its arguments to the running host and ends. */
+/** Allows only one host in each folder `home`. A second start hands its arguments to the running host and ends. */
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
@@ -10,12 +10,12 @@ import { readStored, writeStored } from './stored.ts';
  * Returns the address at which the running host hears of later starts. Other users of the computer must not be able to
  * take this address, because they could read the arguments.
  */
-export async function address(profile: string) {
-  mkdirSync(profile, { recursive: true, mode: 0o700 });
-  if (process.platform !== 'win32') return join(profile, 'starts');
-  // On Windows, the address isn't a file that the profile's folder protects, but a name that is open to other users. So
+export async function address(home: string) {
+  mkdirSync(home, { recursive: true, mode: 0o700 });
+  if (process.platform !== 'win32') return join(home, 'starts');
+  // On Windows, the address isn't a file that the folder protects, but a name that is open to other users. So
   // nobody must be able to guess the name.
-  const file = join(profile, 'starts.json');
+  const file = join(home, 'starts.json');
   const known = readStored<unknown>(file, null);
   const name = typeof known === 'string' ? known : randomUUID();
   if (name !== known) await attempt('hearing of later starts', () => writeStored(file, name));
@@ -43,11 +43,11 @@ const tell = (path: string, args: string[]) =>
   });
 
 /**
- * Makes this process the only host that uses the folder `profile`. `launched` is called with the arguments of each
+ * Makes this process the only host that uses the folder `home`. `launched` is called with the arguments of each
  * later start. If another host already uses the folder, that host gets `args`, and this resolves with false.
  */
-export async function claim(profile: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
-  const path = await address(profile);
+export async function claim(home: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
+  const path = await address(home);
   const server = createServer((second) => {
     let text = '';
     second.setEncoding('utf8').on('data', (part: string) => (text += part));

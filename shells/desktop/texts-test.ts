@@ -9,11 +9,11 @@ import { createTexts } from './texts.ts';
 const FULL = '/dev/full'; // each write to it fails, as on a full disk
 
 test('a full disk keeps no sign-in whose user has left', { skip: !existsSync(FULL) }, async () => {
-  const profile = await mkdtemp(join(tmpdir(), 'duru-texts-'));
-  const texts = createTexts(profile);
+  const home = await mkdtemp(join(tmpdir(), 'duru-texts-'));
+  const texts = createTexts(home);
   await texts.write('session', 'Amira is signed in');
   await texts.write('settings', 'loud');
-  await symlink(FULL, join(profile, 'texts.json.part'));
+  await symlink(FULL, join(home, 'texts.json.part'));
 
   await assert.rejects(texts.write('settings', 'much louder'));
   assert.equal(await texts.read('settings'), 'loud');
@@ -22,5 +22,5 @@ test('a full disk keeps no sign-in whose user has left', { skip: !existsSync(FUL
   await texts.remove('session');
   assert.equal(await texts.read('session'), null);
   assert.equal(await texts.read('settings'), 'loud');
-  await rm(profile, { recursive: true });
+  await rm(home, { recursive: true });
 });

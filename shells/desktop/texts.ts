@@ -6,8 +6,8 @@ import { join } from 'node:path';
 import type { HostApi } from './api.ts';
 import { isRecord, readToChange, writeStored } from './stored.ts';
 
-export function createTexts(profile: string): HostApi['texts'] {
-  const file = join(profile, 'texts.json');
+export function createTexts(home: string): HostApi['texts'] {
+  const file = join(home, 'texts.json');
   const read = () => {
     const texts = readToChange(file);
     return isRecord(texts) ? texts : {};

@@ -25,9 +25,9 @@ test('a file arrives whole in both directions, and its way is told', async () =>
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
+  const home = await mkdtemp(join(tmpdir(), 'duru-files-'));
   const told: Transfer[] = [];
-  const { files } = createFiles(profile, {} as Site, (transfer) => told.push(transfer));
+  const { files } = createFiles(home, {} as Site, (transfer) => told.push(transfer));
 
   const path = await files.download(url);
   assert.deepEqual(await readFile(path), firmware);
@@ -45,5 +45,5 @@ test('a file arrives whole in both directions, and its way is told', async () =>
   assert.ok(told.every(({ loaded }, index) => loaded > (told[index - 1]?.loaded ?? 0)));
 
   server.close();
-  await Promise.all([rm(path), rm(profile, { recursive: true })]);
+  await Promise.all([rm(path), rm(home, { recursive: true })]);
 });

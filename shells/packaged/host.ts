@@ -38,16 +38,16 @@ export function startPackagedApp(start: Start) {
 
   async function create(device: Device<PackagedAppEvents>) {
     const { pipe, raise, session, site, target } = device;
-    const { allowed, files, open } = createFiles(start.profile, site, () => {}, []);
+    const { allowed, files, open } = createFiles(start.home, site, () => {}, []);
     const chosen = async (path: string) => {
       await open(path);
       await files.keep(path);
     };
-    const texts = await openTexts(join(start.profile, 'texts.json'), (key, text) => {
+    const texts = await openTexts(join(start.home, 'texts.json'), (key, text) => {
       void raise('stored', { key, text });
       stored({ key, text });
     });
-    const { read, remove } = await openTexts(join(start.profile, 'shared-texts.json'));
+    const { read, remove } = await openTexts(join(start.home, 'shared-texts.json'));
     const window = createWindow(device);
     const { alert, stored } = createAlertWindow(device, texts);
     await pipe.send('Page.enable', {}, session);

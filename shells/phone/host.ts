@@ -49,12 +49,12 @@ export function startPhone(start: Start) {
     );
     await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
     const { allowed, files, open } = createFiles(
-      start.profile,
+      start.home,
       site,
       (transfer) => void raise('transfer', transfer),
       FOLDERS,
     );
-    const texts = await openTexts(join(start.profile, 'texts.json'));
+    const texts = await openTexts(join(start.home, 'texts.json'));
     const encoder = createEncoder(pipe, site, target);
     const albums: { id: string; name: string }[] = [];
     let page: OpenPage | undefined;

@@ -15,7 +15,8 @@ export interface Start {
   dist: string;
   /** Is called with the HTML of the client's page. Returns it with other settings than those of the build. */
   configure?: (page: string) => string;
-  profile: string;
+  /** The folder in which the application keeps its data. */
+  home: string;
   /** The arguments of this start, such as a link. */
   launch: string[];
 }
@@ -56,11 +57,11 @@ interface Application<Events extends object> extends Start {
 }
 
 export async function startScripted<Events extends object>(application: Application<Events>) {
-  const { configure, create, dist, flags, info, profile, shell } = application;
+  const { configure, create, dist, flags, home, info, shell } = application;
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  const browser = await openBrowser({ site, profile, flags });
+  const browser = await openBrowser({ site, home, flags });
   if (typeof browser === 'string') throw new Error('None of this computer’s browsers can be controlled.');
   const { pipe, end, exited, pid, target, session } = browser;
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });

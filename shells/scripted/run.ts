@@ -18,12 +18,12 @@ interface Application extends Pick<Start, 'dist' | 'launch'> {
  * Runs the application until it ends. If it already runs, hands the arguments to the running application and returns.
  */
 export async function runScriptedApplication({ dist, launch, name, prepare, start }: Application) {
-  const profile = process.env.DURU_PROFILE ?? join(homedir(), `.duru-${name}`);
+  const home = process.env.DURU_PROFILE ?? join(homedir(), `.duru-${name}`);
   const running: { host?: Awaited<ReturnType<typeof start>> } = {};
-  if (!(await claim(profile, launch, (later) => running.host?.launched(later)))) return;
+  if (!(await claim(home, launch, (later) => running.host?.launched(later)))) return;
   await prepare?.();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void running.host?.quit());
   const configured = (page: string) => configure(page, withBoxPassword('production'));
-  do running.host = await start({ dist, configure: configured, profile, launch: launch.splice(0) });
+  do running.host = await start({ dist, configure: configured, home, launch: launch.splice(0) });
   while (await running.host.exited);
 }

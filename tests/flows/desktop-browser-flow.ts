@@ -1,4 +1,4 @@
-import { mkdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { AMIRA, expect, logIn, test, type Desktop } from './desktop.ts';
@@ -63,7 +63,9 @@ test('where no browser may be steered, a window says why, and where the client r
   expect(await exited).toBe(0);
 });
 
-test('a snap takes over from another browser with its user signed in', async ({ desktop }) => {
+test('a snap takes over from another browser with its user signed in, and its crashes are reported', async ({
+  desktop,
+}) => {
   const env = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
   const both = await install(desktop, { chromium: 'snap', 'google-chrome': 'normal' });
   const { exited, stop } = desktop.launch({ env: { ...env, ...both } });
@@ -76,9 +78,13 @@ test('a snap takes over from another browser with its user signed in', async ({ 
 
   const port = join(desktop.folder, 'profile', 'DevToolsActivePort');
   await rm(port, { force: true });
-  await symlink(join(desktop.folder, 'snap/chromium/common/profile/DevToolsActivePort'), port);
+  const own = join(desktop.folder, 'snap/chromium/common/profile');
+  await symlink(join(own, 'DevToolsActivePort'), port);
+  await mkdir(join(own, 'Crashes/pending'), { recursive: true });
+  await writeFile(join(own, 'Crashes/pending/e7a1.dmp'), 'what it was doing');
   desktop.launch({ env: { ...env, ...(await install(desktop, { chromium: 'snap' })) } });
   await expect((await desktop.connect()).getByLabel('Room Filter')).toBeVisible();
+  expect(await readdir(join(desktop.folder, 'profile', 'Logs'))).toContain('e7a1.dmp');
 });
 
 for (const kind of ['broken', 'deaf snap'] as const) {

@@ -41,16 +41,16 @@ async function isSnap(program: string) {
  * Returns the folder in which this browser keeps its profile. Snaps may not enter hidden folders such as `~/.duru`, so
  * they get a folder in their own one.
  */
-export async function folderFor(program: string, profile: string) {
-  if (!(await isSnap(program).catch(() => false))) return profile;
-  return join(homedir(), 'snap', 'chromium', 'common', basename(profile).replace(/^\./, ''));
+export async function profileFor(program: string, home: string) {
+  if (!(await isSnap(program).catch(() => false))) return home;
+  return join(homedir(), 'snap', 'chromium', 'common', basename(home).replace(/^\./, ''));
 }
 
-export async function findProfile(isLogin: boolean): Promise<string> {
-  const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
+export async function findHome(isLogin: boolean): Promise<string> {
+  const home = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
   for (const end = Date.now() + (isLogin ? PATIENCE_MS : 0); ; await wait(LOOK_EVERY_MS)) {
     try {
-      return await prepare(profile);
+      return await prepare(home);
     } catch (error) {
       if (Date.now() < end) continue;
       console.warn(`Duru runs without its own folder, so its user has to sign in: ${(error as Error).message}`);
