@@ -89,7 +89,7 @@ export default class Application extends Route {
     awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
-    this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: true });
+    this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: this.session.store.wasLeft === true });
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     const { platform } = this;
@@ -213,7 +213,7 @@ export default class Application extends Route {
   sessionInvalidated = () => {
     const { currentUser, router, session } = this;
     const destination = session.read('needsConfirmation') ? 'confirm' : 'index';
-    const forgotten = currentUser.forgetPerson({ hasSignedOut: session.read('isLeaving') ?? false });
+    const forgotten = currentUser.forgetPerson({ hasSignedOut: session.read('isLeaving') === true });
     router.transitionTo(session.read('organisation') ? destination : 'select-org');
     return forgotten;
   };

@@ -40,8 +40,11 @@ export default class ApplicationStore extends DuruStorage {
     return this.storedState.adoptSession(stored);
   }
 
-  /** Is true if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */
-  wasLeft = false;
+  /**
+   * The stored value of `isLeaving`. Unless it is false, the page was closed before a sign-out had ended. Then other data
+   * of the user must still be deleted.
+   */
+  wasLeft: SessionData['isLeaving'] = false;
 
   override async restore() {
     const record: Partial<SessionData> = await super.restore();

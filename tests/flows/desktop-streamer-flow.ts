@@ -314,6 +314,25 @@ test('a share mutes this computer only until its end, and leaves it as its user 
   expect(await orders()).toEqual(['mute', 'unmute']);
 });
 
+test('the volume keys reach the display from a computer that was silent before the client started', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseMethod(backend, 'native', 'windows');
+  await desktop.install('streamer');
+  await desktop.install('audio', { hasDuruAudioDevice: false });
+  const page = await desktop.start({ system: 'windows' });
+  await shareInRoom(page, box);
+  await expect.poll(async () => (await changes(desktop, 'audio')).map(([name]) => name)).toEqual(['mute']);
+  // Windows doesn't report this mute, because it changes nothing. The first press of a volume key ends it.
+  const turnUp = async () => {
+    await desktop.tell('audio', 'volume', 40, false);
+    return box.room.displays[0]?.data.volume;
+  };
+  await expect.poll(turnUp).toBe(0.4);
+});
+
 test('a silent module keeps nobody from sharing, and a share ends when the computer has slept', async ({
   backend,
   box,

@@ -230,7 +230,7 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await expect(titles(page)).toHaveText([...pages, 'Field Trip 001.jpg']);
 
   // What doesn't come at all is told in one notice.
-  await page.route('**/drive/*', (route) => route.abort());
+  backend.faults.set({ path: 'GET drive/', status: 503 });
   await button(page, 'Add Content Links').click();
   await button(page, 'Google Drive').click();
   await page.getByRole('checkbox', { name: 'Select All' }).click();

@@ -123,6 +123,11 @@ test('whoever comes from the portal beside the last user’s tab gets their own 
   const own = await comeAfter(30_000, late);
   await expect.poll(() => stored(own)).toContain(BEN);
   expect(await stored(own)).not.toContain(AMIRA);
+  await own.goto('/?auto_sign_in_token=used');
+  await expect(
+    own.getByText('you may have used an invalid link'),
+    'this isn’t the account of the next one',
+  ).toBeVisible();
 });
 
 for (const [what, path, params] of [

@@ -16,6 +16,7 @@ import {
   signIn,
   test,
 } from './client.ts';
+import { acknowledge, raiseEmergency, tellBackend } from './emergencies.ts';
 import { endHiddenPage, stored } from './stored.ts';
 
 const CODE = '4711';
@@ -234,19 +235,37 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await expect.poll(() => marks(page), 'not another guest’s, who had the same code').toBe(false);
 });
 
-test('whoever presses Log Out and leaves is signed out a minute later, and finds their drawings again', async ({
+test('whoever presses Log Out and leaves is signed out, but not during an alarm, and finds their drawings again', async ({
   page,
+  backend,
   box: _box,
 }) => {
+  const question = page.getByText("You have drawings that aren't saved.");
+  const pressLogOut = async () => {
+    await leaveWhiteboard(page);
+    await logOut(page);
+    await expect(question).toBeVisible();
+  };
   await page.clock.install();
   await signIn(page);
   await openWhiteboard(page);
   await draw(page);
-  await leaveWhiteboard(page);
-  await logOut(page);
-  await expect(page.getByText("You have drawings that aren't saved.")).toBeVisible();
+  await pressLogOut();
   // The user closes the lid, and somebody else opens it. Timers have stood still meanwhile.
   await page.clock.setSystemTime(Date.now() + 60_000);
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  await logIn(page, AMIRA);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page)).toBe(true);
+
+  await pressLogOut();
+  const { id } = await raiseEmergency(backend);
+  await expect(acknowledge(page)).toBeVisible();
+  await page.clock.runFor(120_000);
+  await expect(acknowledge(page)).toBeVisible();
+  await tellBackend(backend, `emergencies/${id}/cancel`, {});
+  await expect(question).toBeVisible();
+  await endHiddenPage(page);
   await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
   await logIn(page, AMIRA);
   await openWhiteboard(page);

@@ -194,7 +194,17 @@ export default class PlatformService extends Capabilities {
       await this.authenticateUser({ authToken, email, organisationId: organisation_id });
     } catch (error) {
       this.logger.error('auto sign in token expired or invalid', { error });
+      this.warnOfLink();
     }
+  }
+
+  /**
+   * Tells the user that a link hasn't signed them in. Otherwise, they would take the account of whoever is still signed in
+   * for their own.
+   */
+  warnOfLink() {
+    const text = this.intl.t('service_platform.invalid_link_error_notification');
+    this.notifications.showWarning(text, [], { persistAfterTransition: true });
   }
 
   get duruLinkUrl() {

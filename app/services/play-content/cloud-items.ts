@@ -49,7 +49,9 @@ async function processCloudItem(
   const { logger, platform } = service;
   try {
     logger.info('fetching cloud item');
-    const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT_MS), TIMEOUT_MS);
+    const response = await fetchWithTimeout(url, { headers }, TIMEOUT_MS);
+    if (!response.ok) throw new Error(`the drive answered with status ${response.status}`);
+    const blob = await readBody(response, TIMEOUT_MS);
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);

@@ -18,17 +18,16 @@ export async function followStartLink(platform: PlatformService) {
   const openedAt = Date.now();
   await firstScreen;
   // If the client is already open in another tab, follow the link only when that tab is closed. By then, somebody else
-  // may sit here: don't do what another user has asked for.
-  const { currentUser, intl, notifications, tabLock } = platform;
+  // may sit here: don't do what another user has asked for. Whoever closes the last user's tab soon wants their own
+  // account. Later, they may have left this computer.
+  const { currentUser, tabLock } = platform;
   const { partyKey } = currentUser;
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
-  if (hasWaited && currentUser.partyKey !== partyKey) return;
-  // Whoever closes the last user's tab soon wants their own account. Later, they may have left this computer.
   const isSignIn = token !== null || (link !== null && signsIn(link));
-  if (hasWaited && isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS) {
-    const text = intl.t('service_platform.invalid_link_error_notification');
-    notifications.showWarning(text, [], { persistAfterTransition: true });
+  const isLate = isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS;
+  if (hasWaited && (isLate || currentUser.partyKey !== partyKey)) {
+    if (isSignIn) platform.warnOfLink();
     return;
   }
   if (token) await platform.handleAutoSignIn(token);
