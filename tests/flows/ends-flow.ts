@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, BEN, button, enterRoom, expect, ROOM, press, test } from './client.ts';
+import { AMIRA, BEN, button, enterRoom, expect, logOut, ROOM, press, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 import { acknowledge, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
 
@@ -154,6 +154,11 @@ test('the countdown ends with the last display only after a question, which goes
   await press(button(page, 'Stop'));
   await button(page, 'Confirm Option').click();
   await expect.poll(() => running(box)).toEqual([]);
+
+  await start(box, ['share', 'countdown']);
+  await logOut(page);
+  await expect(page.getByText('Leaving the room will also stop what you are showing on the displays.')).toBeVisible();
+  expect(running(box)).toEqual(['countdown', 'share']);
 });
 
 /** The ways on which a user leaves the room. */
