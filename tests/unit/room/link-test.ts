@@ -306,19 +306,19 @@ module('The link to a room', function (hooks) {
     }
   });
 
-  test('guests with the same code stop only their own films', function (assert) {
+  test('guests with the same code stop only what is their own', function (assert) {
     const { socket } = enterRoom(this.owner);
     const guest = { code: 'BLUE-7', id: '7', is_presenter: false, name: 'Ada' };
     Object.defineProperties(socket.currentUser, { guest: { value: guest }, user: { value: null } });
     const ada = { id: 'ada', name: 'Ada', presenter: false, user_id: 'BLUE-7', user_type: 'guest' };
-    const cases: [whose: string, client: typeof ada, may: boolean][] = [
+    const cases: [whose: string, client: typeof ada, may: boolean, type?: string][] = [
       ['their own', { ...ada, id: 'me', name: 'Ada …' }, true],
       ['their own, after they have loaded the page anew', ada, true],
       ['another guest’s', { ...ada, name: 'Ben' }, false],
+      ['the share of a guest who came by the same link', ada, false, 'stream'],
     ];
-    for (const [whose, client, may] of cases) {
-      const film = { ...stream('a', 'ada'), client, type: 'video' };
-      assert.strictEqual(socket.canStopDisplay(film), may, whose);
+    for (const [whose, client, may, type = 'video'] of cases) {
+      assert.strictEqual(socket.canStopDisplay({ ...stream('a', 'ada'), client, type }), may, whose);
     }
   });
 

@@ -231,8 +231,9 @@ export const methods = {
     const { currentUser } = socket;
     if (socket.displayStartedByMe(display)) return true;
     if (user_type !== currentUser.userType || user_id !== currentUser.boxUserId) return false;
-    // All guests of a lesson have the same code, so only their names tell them apart.
-    return !currentUser.isGuest || name === currentUser.name;
+    // All guests of a lesson have the same code, and all who came by a link the same name. A film goes on without its
+    // device, so somebody must be able to stop it. Anything else ends with its device, so this one isn't the user's.
+    return !currentUser.isGuest || (display.type === DisplayType.VIDEO && name === currentUser.name);
   },
 
   displayHibernating: (_: SocketService, display: DisplayRecord) =>
