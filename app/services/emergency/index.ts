@@ -29,7 +29,7 @@ import { concernsRoom, liesElsewhere } from './places.ts';
 import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
-import type { Order } from './unanswered.ts';
+import Unanswered from './unanswered.ts';
 
 /**
  * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
@@ -62,6 +62,7 @@ export default class EmergencyService extends DuruService {
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
   #questions = new Questions(this);
+  unanswered = new Unanswered(this);
 
   protected created() {
     const refresh = oneAtATime(() => this.refreshEmergencies());
@@ -299,23 +300,17 @@ export default class EmergencyService extends DuruService {
   }
 
   /**
-   * The user's last order for an emergency, if it got no answer. The backend may still raise this emergency, even a
-   * minute later.
-   */
-  unanswered?: Order;
-
-  /**
    * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
    * wasn't raised, or when nobody can tell.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     const orders = await this.loadOrders();
     if (!orders) return null;
-    const { unanswered } = this;
     const emergency = await orders.raise(this, type, location, conflicts);
-    if (emergency) unanswered?.closeNotice(type, location);
-    if (emergency) this.#questions.expectNews();
-    if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
+    if (!emergency) return null;
+    this.unanswered.confirm(emergency.id, type, location);
+    this.#questions.expectNews();
+    if (type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;
   }
 

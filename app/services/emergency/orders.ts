@@ -1,10 +1,9 @@
 import { atMost } from '../../lib/util/inTime.ts';
 import { isNotFound, isSurelyUndone, isUnanswered } from '../cloud/failure.ts';
-import { findOut } from './find-out.ts';
+import { findOut, lookOut, readListed } from './find-out.ts';
 import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { refusalOf } from './refusal.ts';
-import { confirm, findEarlier, lookOut, Order, readListed } from './unanswered.ts';
 
 export { default as Deliveries } from './deliveries.ts';
 
@@ -41,22 +40,22 @@ export async function raise(
   location: EmergencyLocation,
   conflicts: Pick<Emergency, 'id'>[],
 ) {
-  const { earlier, isRunning } = await findEarlier(service, type, location);
-  const others = conflicts.filter(({ id }) => id !== earlier?.id);
-  await atMost(Promise.all(others.map((conflict) => service.cancel(conflict, false))), ENDING_MS);
-  // A second emergency would alarm everybody twice. But if the first one may have ended, raise another.
-  if (earlier && isRunning) return confirm(readListed(service, earlier.id));
+  const { cloud, currentUser, logger, network, unanswered } = service;
+  await atMost(Promise.all(conflicts.map((conflict) => service.cancel(conflict, false))), ENDING_MS);
+  // A second emergency would alarm everybody twice.
+  const earlier = await unanswered.findRunning(type, location);
+  if (earlier) return readListed(service, earlier.id);
 
-  const { cloud, currentUser, logger, network } = service;
   const room_group_id = location.type === 'location' ? location.id : undefined;
   const room_id = location.type === 'room' ? location.id : undefined;
   logger.info('an emergency has been triggered', { place: location.type, room_group_id, room_id, type: type.name });
 
   const { partyKey } = currentUser;
   const wasOnline = network.isOnline;
-  const order = new Order(service, type, location);
+  const order = unanswered.begin(type, location);
+  const read = () => readListed(service, order.find()?.id);
   try {
-    return confirm((await cloud.createEmergency(type.id, room_group_id, room_id)).emergency);
+    return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
   } catch (error) {
     logger.error('could not trigger an emergency', { error });
     const isUndone = isSurelyUndone(error);
@@ -64,9 +63,12 @@ export async function raise(
     if (isUndone) void service.refreshEmergencies();
     const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => Boolean(order.find()));
     if (partyKey !== currentUser.partyKey) return null;
-    if (fate === 'done') return confirm(order.read());
+    if (fate === 'done') return read();
     const notice = warn(service, fate, whyNotRaised(service, error, fate, type));
-    if (fate === 'unknown') order.giveUp(notice);
+    if (fate === 'unknown') {
+      order.giveUp(notice);
+      void lookOut(service, notice, false, read);
+    }
     return null;
   }
 }
