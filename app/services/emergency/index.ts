@@ -25,8 +25,8 @@ import type SyncService from '../sync/index.ts';
 import type TimerService from '../timer/index.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type Deliveries from './deliveries.ts';
+import ListRequests from './list-requests.ts';
 import { concernsRoom, liesElsewhere } from './places.ts';
-import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import Unanswered from './unanswered.ts';
@@ -61,7 +61,7 @@ export default class EmergencyService extends DuruService {
 
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
-  #questions = new Questions(this);
+  #listRequests = new ListRequests(this);
   unanswered = new Unanswered(this);
 
   protected created() {
@@ -73,18 +73,19 @@ export default class EmergencyService extends DuruService {
       'sync_emergency_types',
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
-    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.#questions.repeat));
+    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.#listRequests.repeat));
     // When the user enters a room, the client may cover that room's screen with an emergency that has already ended.
-    this.socket.on('status_changed', this.#questions.follow);
+    this.socket.on('status_changed', this.#listRequests.follow);
   }
 
   willDestroy() {
     super.willDestroy();
-    this.#questions.destroy();
+    this.#listRequests.destroy();
   }
 
   // Emergencies and their types
 
+  /** The backend's list. It may still have emergencies that have ended: see `activeEmergencies`. */
   @cached
   get emergencies(): Emergency[] {
     const { emergencies } = this.session.read('cache') ?? {};
@@ -178,7 +179,7 @@ export default class EmergencyService extends DuruService {
   /** Loads the list of emergencies. Resolves with true when it has come. After a failure, the client asks again. */
   async refreshEmergencies({ isRepeated = false } = {}) {
     if (!this.session.isAuthenticated) return false;
-    const question = this.#questions.begin();
+    const request = this.#listRequests.begin();
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
     const reports = this.#deliveries?.reports ?? [];
@@ -186,8 +187,8 @@ export default class EmergencyService extends DuruService {
       const { emergencies } = await this.cloud.getEmergencies(isRepeated);
       if (partyKey !== this.currentUser.partyKey) return false;
       // Ignore an older list: two lists can come in the wrong order.
-      if (question.isOutdated()) return true;
-      question.accept();
+      if (request.isOutdated()) return true;
+      request.accept();
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
@@ -199,9 +200,9 @@ export default class EmergencyService extends DuruService {
       return true;
     } catch (error) {
       this.logger.warn('failed to reload emergencies', { error });
-      return question.isOutdated();
+      return request.isOutdated();
     } finally {
-      question.end();
+      request.end();
     }
   }
 
@@ -228,7 +229,7 @@ export default class EmergencyService extends DuruService {
   /** Is true when an emergency goes on, and nobody would tell this client of its end. The client must then ask. */
   get missesEnd() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
-    if (canUseDeviceAlerts) return this.goesOn && !this.#questions.hearsOfEnds;
+    if (canUseDeviceAlerts) return this.goesOn && !this.#listRequests.hearsOfEnds;
     // Where the backend never reports an end, ask only while the alert covers the room or the page. An emergency can go
     // on for days, and a whole school would ask.
     return this.deviceAlerts.takesPage || (enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation);
@@ -309,7 +310,7 @@ export default class EmergencyService extends DuruService {
     const emergency = await orders.raise(this, type, location, conflicts);
     if (!emergency) return null;
     this.unanswered.confirm(emergency.id, type, location);
-    this.#questions.expectNews();
+    this.#listRequests.expectNews();
     if (type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;
   }

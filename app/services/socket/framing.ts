@@ -17,6 +17,9 @@ export interface BoxSocket {
 
 export type Reply = Record<string, unknown> & { success?: unknown; reason?: unknown };
 
+/** A refusal of the box has a `reason`. An error from a lost connection has none. */
+export const isRefusedByBox = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
+
 interface Pending {
   eventName: string;
   resolve: (reply: Reply) => void;

@@ -1,6 +1,6 @@
 import { sleep } from '../../lib/util/sleep.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
-import { isRefusedByBox } from './ended.ts';
+import { isRefusedByBox } from '../socket/framing.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
 import { nameForBox, type ShareSource } from './source.ts';

@@ -1,15 +1,13 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import { StreamTypes } from '../../lib/enums/index.ts';
 import { inTime } from '../../lib/util/inTime.ts';
-import type { DisplayRecord, Reply } from '../socket/index.ts';
+import { isRefusedByBox } from '../socket/framing.ts';
+import type { DisplayRecord } from '../socket/index.ts';
 import type StreamService from './index.ts';
 
 const ANSWER_TIMEOUT_MS = 1500;
 /** If the box still lists a share this long after it was told of the share's end, it is told again. */
 const REPEAT_MS = 1500;
-
-/** A refusal of the box has a `reason`. An error from a lost connection has none. */
-export const isRefusedByBox = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
 
 /**
  * The shares that this client has ended, but that the box still lists. The client asks the box to take them off. If the

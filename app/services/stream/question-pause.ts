@@ -6,8 +6,8 @@ import { inTime } from '../../lib/util/inTime.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream } from '../platform/freezing.ts';
 import type PlatformService from '../platform/index.ts';
 import { waitFor } from '../platform/window.ts';
+import { isRefusedByBox } from '../socket/framing.ts';
 import type { DisplayRecord, InstantPoll } from '../socket/index.ts';
-import { isRefusedByBox } from './ended.ts';
 
 const TIMEOUT_MS = 10_000;
 /** If the box refuses to pause the share or to let it go on, it is asked again after this time. */

@@ -1,6 +1,6 @@
 import { ANY_WINDOW } from '../platform/capture.ts';
+import { isRefusedByBox } from '../socket/framing.ts';
 import type { DisplayRecord } from '../socket/index.ts';
-import { isRefusedByBox } from './ended.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
 import { sourceNamed, WHOLE_SCREEN, type ShareSource } from './source.ts';

@@ -14,14 +14,14 @@ const LONGEST_PAUSE_IN_EMERGENCY_MS = 6000;
  * Decides when the client asks the backend for the list of emergencies again: after a failure, and as long as nobody else
  * would tell this client that an emergency has ended.
  */
-export default class Questions {
-  /** The number of the last question. They are counted from 1. */
+export default class ListRequests {
+  /** The number of the last request. They are counted from 1. */
   #last = 0;
-  /** The number of the latest question whose answer the client has taken. */
+  /** The number of the latest request whose answer the client has taken. */
   #accepted = 0;
-  /** How many questions still wait for their answer. */
+  /** How many requests still wait for their answer. */
   #waiting = 0;
-  /** The first question whose answer tells of the emergency that this user has just raised. */
+  /** The first request whose answer tells of the emergency that this user has just raised. */
   #firstWithNews = 0;
   /** The sync link that was open when the client asked for the last list that it has taken. */
   #link: unknown = null;
