@@ -271,14 +271,21 @@ test('a session that ran out is over where nobody answers, but not where too man
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
   backend.log.clear();
   backend.faults.set({ path: 'users', status: 503 });
-  await page.clock.setSystemTime(Date.now() + 8 * 24 * 3_600_000);
+  await page.clock.install({ time: Date.now() + 8 * 24 * 3_600_000 });
   await page.reload();
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
   await expect(page.getByText('Science Wing')).toBeVisible();
 
   await page.route(`${backend.url}/**`, (route) => route.abort());
   await page.reload();
-  await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
+  const notice = page.getByText('Sorry, your session has expired. Please log in again.');
+  // The client looks for a network for a minute.
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(1000);
+      return notice.isVisible();
+    })
+    .toBe(true);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
