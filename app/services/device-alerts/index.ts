@@ -154,7 +154,7 @@ export default class DeviceAlertsService extends DuruService {
     if (!isElsewhere) this.emergency.stopRoomStreams();
     if (this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
-    if (isElsewhere) void this.emergency.hideScreen();
+    if (isElsewhere) this.emergency.hideScreen();
     if (this.platform.host.alertWindow && !this.keepsScreen) next(() => this.router.transitionTo(ROOM_LIST));
   };
 

@@ -5,8 +5,6 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import { StreamTypes } from '../../lib/enums/index.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
-import { sleep } from '../../lib/util/sleep.ts';
-import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
@@ -38,8 +36,6 @@ import Unanswered from './unanswered.ts';
 const SPREAD_S = 3;
 /** If a part of the client isn't loaded after this time, whoever wants to raise an emergency must hear of it. */
 const LOAD_TIMEOUT_MS = 5000;
-/** Within this time after its end, an alert has also left the picture of a shared screen. */
-const SEEN_MS = 500;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
@@ -254,20 +250,15 @@ export default class EmergencyService extends DuruService {
    * Takes this device's screen off the displays, because the class would see the alert on it. The room's countdown would
    * end with the last display. So that one stays, and is black until the user has seen the alert.
    */
-  async hideScreen() {
+  hideScreen() {
     const { socket, stream, timer } = this;
     const { myDisplay } = socket;
     const { streamer } = stream;
     const shown = streamer?.standIn ?? streamer?.source;
     if (!streamer || shown?.kind !== 'screen') return;
     const isCounting = myDisplay !== null && timer.shouldShowTimerModal(myDisplay);
-    if (!isCounting || streamer.streamType !== StreamTypes.WEBRTC) return stream.takeOff();
-    stream.trigger('hidePicture', true);
-    do {
-      await waitUntil(() => !this.activeUnacknowledgedDeviceAlert);
-      await sleep(SEEN_MS);
-    } while (this.activeUnacknowledgedDeviceAlert);
-    if (stream.streamer === streamer) stream.trigger('hidePicture', false);
+    if (isCounting && streamer.streamType === StreamTypes.WEBRTC) stream.trigger('hideAlert');
+    else void stream.takeOff();
   }
 
   clearRoom() {
