@@ -181,6 +181,17 @@ test('a playlist waits for its files, but not for one that is removed', async ({
   await button(page, 'Save Playlist').click();
   await expect(button(page, 'Save Playlist Changes')).toBeHidden();
   readLate();
+
+  // On a full disk, nothing of this list can be saved.
+  await page.route('**/new/*', (route) => route.fulfill({ status: 507 }));
+  const photo = join(desktop.folder, 'timeline.png');
+  await writeFile(photo, (await picture(400, 100)).buffer);
+  await button(page, 'Queue').click();
+  await browse(page, photo);
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Volcanoes');
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByText('Your playlist was not saved.')).toBeVisible();
   expect(
     backend.state.data.video_playlists.map(({ name, video_playlist_items: items }) => [name, items.length]),
   ).toEqual([['Volcanoes', 2]]);

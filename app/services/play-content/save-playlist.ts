@@ -27,6 +27,10 @@ interface Saved {
 /**
  * Saves items of a queue as a playlist, and tells the user about it. This goes on when the user closes the dialog or
  * leaves the screen. Resolves with null if the playlist wasn't saved.
+ *
+ * - Items that can't be saved are left out. If none can be saved, the playlist that has this name stays as it is.
+ * - An open playlist keeps its name, and what another device has added to it.
+ * - Nothing is saved once the user has signed out.
  */
 export function savePlaylist(service: PlayContentService, wish: Wish) {
   return service.filesInUse.during(wish.videos.flatMap(filesOf), () => save(service, wish));
@@ -34,40 +38,42 @@ export function savePlaylist(service: PlayContentService, wish: Wish) {
 
 async function save(service: PlayContentService, wish: Wish): Promise<Saved | null> {
   const { mainQueue } = service;
-  const { queue, videos } = wish;
-  const entries = await entriesOf(service, wish);
-  const shown = videos.flatMap((video, index): SavedItem[] => {
-    const entry = entries[index];
-    return entry ? [{ entry, video }] : [];
-  });
+  const open = wish.queue instanceof OpenPlaylist ? wish.queue : null;
+  const ready = await prepare(service, wish);
   // The titles of the pictures are only in the list of cached files.
   await service.storage.storeNow();
   // Another device may have added something since, or renamed the playlist. Not every client hears of it at once.
-  if (queue instanceof OpenPlaylist) await wish.bringNews(queue);
+  if (open) await wish.bringNews(open);
   // The user has signed out meanwhile. Don't save the playlist, because the next user would get it.
   if (service.mainQueue !== mainQueue) return null;
-  const name = queue instanceof OpenPlaylist ? queue.record.name : wish.name;
-  const items = queue instanceof OpenPlaylist ? queue.beginSave(shown) : shown;
-  const saved = items.map(({ entry }) => entry);
-  const playlist = await store(service, name, saved, { isNew: false, isWhole: !entries.includes(null) });
+  const isWhole = ready.length === wish.videos.length;
+  if (!isWhole && ready.length === 0) {
+    tellFailure(service, { isNew: false });
+    return null;
+  }
+  const items = open?.beginSave(ready) ?? ready;
+  const entries = items.map(({ entry }) => entry);
+  const playlist = await store(service, open?.record.name ?? wish.name, entries, { isWhole });
   if (!playlist) return null;
-  if (queue instanceof OpenPlaylist) queue.endSave(playlist, items);
+  open?.endSave(playlist, items);
   return { items, playlist };
 }
 
-/** Resolves with null in the place of each item that can't be saved, such as a file that couldn't be converted. */
-async function entriesOf(service: PlayContentService, { onProgress, videos }: Wish) {
+/** Resolves with the items that can be saved. A file that couldn't be converted can't, nor a picture on a full disk. */
+async function prepare(service: PlayContentService, { onProgress, videos }: Wish) {
   const clientId = await service.currentUser.registeredClientId();
-  return sideBySide(videos, async (video) => {
+  const prepared = await sideBySide(videos, async (video): Promise<SavedItem[]> => {
     try {
-      return await video.playlistItem(service.platform, service, clientId);
+      const entry = await video.playlistItem(service.platform, service, clientId);
+      return entry ? [{ entry, video }] : [];
     } catch (error) {
       service.logger.error('error while creating playlist item', { error });
-      return null;
+      return [];
     } finally {
       onProgress();
     }
   });
+  return prepared.flat();
 }
 
 /** Opens the saved playlist in the place of the main queue, unless the queue has items that the playlist lacks. */
@@ -79,14 +85,13 @@ export function openSaved(service: PlayContentService, queue: ContentQueue, { it
 }
 
 /** Creates an empty playlist, and tells the user about it. Resolves with null if this has failed. */
-export const createPlaylist = (service: PlayContentService, name: string) =>
-  store(service, name, [], { isNew: true, isWhole: true });
+export const createPlaylist = (service: PlayContentService, name: string) => store(service, name, [], { isNew: true });
 
 async function store(
   service: PlayContentService,
   name: string,
   entries: PlaylistEntry[],
-  { isNew, isWhole }: { isNew: boolean; isWhole: boolean },
+  { isNew = false, isWhole = true },
 ) {
   const { intl, logger, notifications } = service;
   try {
@@ -98,8 +103,12 @@ async function store(
     return playlist;
   } catch (error) {
     logger.warn(isNew ? 'error while creating' : 'error while saving', { error });
-    const text = intl.t('route_direct_video_playlist_dialog.playlist_updated_error_notification_icu', { isNew });
-    notifications.showWarning(text);
+    tellFailure(service, { isNew });
     return null;
   }
+}
+
+function tellFailure({ intl, notifications }: PlayContentService, wish: { isNew: boolean }) {
+  const text = intl.t('route_direct_video_playlist_dialog.playlist_updated_error_notification_icu', wish);
+  notifications.showWarning(text);
 }
