@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
 import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, setHidden, test, untilRead } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
-import { endHiddenPage, keepsDrawings } from './stored.ts';
+import { endHiddenPage, keepsDrawings, stored } from './stored.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
 test.use({
@@ -759,6 +759,9 @@ test('boards outlive a hidden page that the browser ends, unless they were clear
     [800, 300],
   ]);
   await expectColour(page, line, BLACK);
+  await click(page, 'Whiteboard Insert Text', 'large');
+  await page.mouse.click(300, 500);
+  await page.keyboard.type('Wimbledon');
 
   await endHiddenPage(page);
   await opened();
@@ -769,6 +772,7 @@ test('boards outlive a hidden page that the browser ends, unless they were clear
 
   await setHidden(page, true);
   await expect.poll(() => keepsDrawings(page)).toBe(true);
+  expect(await stored(page), 'the text that was still being written came back').toContain('Wimbledon');
   await setHidden(page, false);
   await expect.poll(() => keepsDrawings(page)).toBe(false);
   await click(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');

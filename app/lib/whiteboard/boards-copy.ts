@@ -50,7 +50,8 @@ function encode(picture: HTMLImageElement) {
 }
 
 /** Returns the user's boards as a text, from which `restoreBoards` brings them back. */
-export async function copyOf({ backgrounds, boards, boardsPreviews, boardsSize, index }: BoardData, owner: string) {
+export async function copyOf(data: BoardData, owner: string) {
+  const { backgrounds, boardsPreviews, boardsSize, boardsWithDraft, index } = data;
   const textOf = (slot: number) => {
     const background = backgrounds[slot] ?? null;
     if (!(background instanceof HTMLImageElement)) return background;
@@ -59,7 +60,7 @@ export async function copyOf({ backgrounds, boards, boardsPreviews, boardsSize, 
     return first < slot ? first : textOfPicture(background);
   };
   const slots = await sideBySide(
-    boards.slice(0, boardsSize),
+    boardsWithDraft.slice(0, boardsSize),
     async ({ objects = [] }, slot) => ({
       background: await textOf(slot),
       objects,
@@ -75,12 +76,16 @@ async function backgroundOf(text: string | number | null): Promise<Background> {
   return gridTypes.find((type) => type === text) ?? null;
 }
 
-let isRestored = false;
+let restored: Promise<void> | undefined;
 
-/** Brings back the boards that the same user had when the page ended, unless there are newer ones. */
-export async function restoreBoards(data: BoardData, owner: string | null) {
-  if (isRestored) return;
-  isRestored = true;
+/**
+ * Brings back the boards that the same user had when the page ended, unless there are newer ones. Large photos load for
+ * some seconds. A whiteboard that is opened a second time meanwhile must wait, too, because the boards that come back
+ * would replace what the user has drawn there.
+ */
+export const restoreBoards = (data: BoardData, owner: string | null) => (restored ??= restore(data, owner));
+
+async function restore(data: BoardData, owner: string | null) {
   const text = await largeStore.read(STORED_BOARDS);
   if (!text) return;
   // Do this first: if the boards were too large for this device, the whiteboard would never open again.

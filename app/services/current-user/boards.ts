@@ -34,7 +34,24 @@ export default class BoardData {
   /** Ends a text that the user is still writing, so that it counts. Is set while the whiteboard is open. */
   finish?: () => unknown;
 
+  /** Returns all that is on the current board while the user is writing a text there, and else null. */
+  draft?: () => readonly BoardItem[] | null;
+
   #saved = new WeakSet<BoardItem>();
+
+  /** The boards, also with a text that the user is still writing. */
+  get boardsWithDraft() {
+    const objects = this.draft?.();
+    return objects ? withSlot(this.boards, this.index, { objects }) : this.boards;
+  }
+
+  /** Tells whether the user has drawn, written or chosen a background. */
+  get hasContent() {
+    return (
+      this.boardsWithDraft.some(({ objects = [] }) => objects.length > 0) ||
+      this.backgrounds.some((background) => background !== null)
+    );
+  }
 
   get isDrawnOn() {
     return this.boards.some((_board, slot) => this.isBoardDrawnOn(slot));

@@ -1,8 +1,10 @@
 import { module, test } from 'qunit';
 import { largeStore } from 'duru/lib/device-storage/large-store.ts';
+import { sleep } from 'duru/lib/util/sleep.ts';
+import { restoreBoards } from 'duru/lib/whiteboard/boards-copy.ts';
 import History from 'duru/lib/whiteboard/history.ts';
 import BoardData, { forgetStoredBoards, MAX_WHITEBOARD, STORED_BOARDS } from 'duru/services/current-user/boards.ts';
-import { keepBoards } from 'duru/services/platform/host/keep-boards.ts';
+import { keepBoards, keepBoardsWhileHidden } from 'duru/services/platform/host/keep-boards.ts';
 import type PlatformService from 'duru/services/platform/index.ts';
 
 /** Creates one board for each name. Its only object has this name, so that tests can tell the boards apart. */
@@ -57,6 +59,33 @@ module('whiteboard: boards', () => {
     await forgetStoredBoards();
     await isKept;
     assert.notOk(await largeStore.read(STORED_BOARDS));
+  });
+
+  test('of a hidden page, only what is on the boards is kept', async (assert) => {
+    const boardData = new BoardData();
+    const keep = keepBoardsWhileHidden({
+      currentUser: { boardData, isGuest: false, owner: 'a user:1' },
+    } as unknown as PlatformService);
+    const steps: [what: string, change: () => unknown, isKept: boolean][] = [
+      ['a drawing', () => boardData.setBoard(0, { objects: [{ type: 'Path' }] }), true],
+      ['cleared boards', () => boardData.clearBoards(), false],
+      ['a paper', () => boardData.setBackground(0, 'linesBig'), true],
+      ['no paper', () => boardData.resetBackgrounds(), false],
+      ['a text that is still being written', () => (boardData.draft = () => [{ type: 'IText' }]), true],
+    ];
+    const isStored = async () => Boolean(await largeStore.read(STORED_BOARDS));
+    for (const [what, change, isKept] of steps) {
+      change();
+      keep(true);
+      for (let look = 0; look < 100 && (await isStored()) !== isKept; look += 1) await sleep(20);
+      assert.strictEqual(await isStored(), isKept, what);
+    }
+
+    const back = new BoardData();
+    void restoreBoards(back, 'a user:1');
+    // The user has left the whiteboard and opened it again, while large photos were still loading.
+    await restoreBoards(back, 'a user:1');
+    assert.true(back.isDrawnOn);
   });
 
   test('nineteen steps lead back, and a new one leaves the others behind', (assert) => {

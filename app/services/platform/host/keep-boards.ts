@@ -13,7 +13,7 @@ export async function keepBoards(platform: PlatformService) {
 /** Resolves with false if there was nothing to store. */
 async function store({ currentUser }: PlatformService) {
   const { boardData, isGuest, owner } = currentUser;
-  if (!owner || isGuest || !boardData.isDrawnOn) return false;
+  if (!owner || isGuest || !boardData.hasContent) return false;
   const { copyOf } = await loadPart(() => import('../../../lib/whiteboard/boards-copy.ts'));
   const copy = await copyOf(boardData, owner);
   // Large photos take long, and the user may have signed out meanwhile. Then their drawings must not stay on the device.
@@ -32,11 +32,10 @@ export function keepBoardsWhileHidden(platform: PlatformService) {
   let isStored = false;
   const follow = oneAtATime(async () => {
     try {
-      if (isHidden) isStored = (await store(platform)) || isStored;
-      else if (isStored) {
-        await forgetStoredBoards();
-        isStored = false;
-      }
+      const isKept = isHidden && (await store(platform));
+      // The page may be hidden again by now: a quick user clears the boards while their last copy is still being written.
+      if (isStored && !isKept) await forgetStoredBoards();
+      isStored = isKept;
     } catch (error) {
       platform.logger.warn('the drawings of the hidden page are not stored', { error });
     }
