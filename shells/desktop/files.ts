@@ -36,8 +36,15 @@ interface Reading {
   size: number;
 }
 
-/** `folders` names the client's own folders in `home`. `tell` gets the progress of downloads and uploads. */
-export function createFiles(home: string, site: Site, tell: Tell, folders = FOLDERS) {
+interface Options {
+  /** The names of the client's own folders in `home`. */
+  folders?: string[];
+  /** Loads a file that the host itself can't load. */
+  fetchOtherwise?: (url: string) => Promise<Response>;
+}
+
+/** `tell` gets the progress of downloads and uploads. */
+export function createFiles(home: string, site: Site, tell: Tell, { folders = FOLDERS, fetchOtherwise }: Options = {}) {
   const list = join(home, 'opened-files.json');
   const hashes = join(home, 'file-hashes.json');
   const stored = readStored<unknown>(list, []);
@@ -129,7 +136,10 @@ export function createFiles(home: string, site: Site, tell: Tell, folders = FOLD
     async download(url) {
       const { protocol } = new URL(url);
       if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`nothing can be fetched from ${protocol}`);
-      const response = await fetch(url);
+      const response = await fetch(url).catch((error: unknown) => {
+        if (fetchOtherwise) return fetchOtherwise(url);
+        throw error;
+      });
       if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
       const path = join(tmpdir(), randomUUID());
       fetched.add(path);

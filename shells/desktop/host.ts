@@ -3,6 +3,7 @@ import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
 import { attempt } from './attempt.ts';
 import { Bridge } from './bridge.ts';
+import { fetchByBrowser } from './browser-fetch.ts';
 import { openBrowser, ORIGIN, type SteeredBrowser } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { listDisplays } from './displays.ts';
@@ -122,7 +123,9 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     origin: ORIGIN,
     acknowledged: (id) => void bridge.raise('acknowledged', id),
   });
-  const { files, allowed, open } = createFiles(home, site, (transfer) => void bridge.raise('transfer', transfer));
+  const { files, allowed, open } = createFiles(home, site, (transfer) => void bridge.raise('transfer', transfer), {
+    fetchOtherwise: (url) => fetchByBrowser(pipe, browser, url),
+  });
   bridge.chosen = open;
   const proxy = await signInToProxy(pipe, {
     target,

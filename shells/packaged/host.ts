@@ -38,7 +38,7 @@ export function startPackagedApp(start: Start) {
 
   async function create(device: Device<PackagedAppEvents>) {
     const { pipe, raise, session, site, target } = device;
-    const { allowed, files, open } = createFiles(start.home, site, () => {}, []);
+    const { allowed, files, open } = createFiles(start.home, site, () => {}, { folders: [] });
     const chosen = async (path: string) => {
       await open(path);
       await files.keep(path);

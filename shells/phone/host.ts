@@ -4,6 +4,7 @@
  */
 import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
+import type { Transfer } from '../desktop/api.ts';
 import { createFiles } from '../desktop/files.ts';
 import { opensOutside, WEB_AND_MAIL } from '../desktop/links.ts';
 import { newBoxes } from '../desktop/new-boxes.ts';
@@ -48,12 +49,8 @@ export function startPhone(start: Start) {
       session,
     );
     await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
-    const { allowed, files, open } = createFiles(
-      start.home,
-      site,
-      (transfer) => void raise('transfer', transfer),
-      FOLDERS,
-    );
+    const tell = (transfer: Transfer) => void raise('transfer', transfer);
+    const { allowed, files, open } = createFiles(start.home, site, tell, { folders: FOLDERS });
     const texts = await openTexts(join(start.home, 'texts.json'));
     const encoder = createEncoder(pipe, site, target);
     const albums: { id: string; name: string }[] = [];

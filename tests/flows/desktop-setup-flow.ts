@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
@@ -51,7 +54,17 @@ async function scanForBiologyLab(page: Page) {
 test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
   const [, , slowest] = air.boxes;
   if (slowest) slowest.faults = { time: 'slow' };
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  // The firmware is in the Internet, which the backend plays here, and only the browser knows the school's proxy.
+  const [classrooms] = backend.state.data.box_setup_profiles;
+  Object.assign(classrooms?.firmware?.standard ?? {}, { url: 'http://firmware.example/firmware/standard' });
+  const proxy = createServer(({ url = '' }, response) => {
+    const firmware = fetch(new URL(new URL(url).pathname, backend.url)).then((answer) => answer.text());
+    void firmware.then((text) => response.end(text));
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  const flags = `--remote-debugging-port=0 --proxy-server=http=127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const env = { DURU_BROWSER_FLAGS: flags, DURU_NEW_BOXES: air.url };
+  const page = await desktop.start({ system: 'mac', env });
   await scanForBiologyLab(page);
   await expect(page.getByText('Available Devices (3)')).toBeVisible();
   await button(page, 'Select All').click();
@@ -82,6 +95,8 @@ test('of three boxes one fails, is tried again, and then left out of the report'
     notes: {},
     wifi_mac_addresses: { '02:00:00:a1:c4:e2': '06:00:00:a1:c4:e2', '02:00:00:c0:39:8d': '06:00:00:c0:39:8d' },
   });
+  proxy.closeAllConnections();
+  proxy.close();
 });
 
 test('boxes that are ready get reported when their page is left because of another one', async ({
