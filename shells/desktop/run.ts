@@ -13,6 +13,7 @@ import { outliveFailures } from './outlive.ts';
 import type { Presence } from './presence.ts';
 import { registerScheme } from './scheme.ts';
 import { claim } from './single.ts';
+import { info } from './system.ts';
 
 interface Application {
   /** The folder of the built client. */
@@ -32,6 +33,11 @@ interface Application {
  */
 const PAUSE_MS = { first: 1000, longest: 300_000 };
 const CALM_MS = 3_600_000;
+/**
+ * A Mac that shuts down also ends the browser of a closed window, and a new one would hold that up. Another program can
+ * still stop the shutdown, so a new one follows after this time.
+ */
+const SHUTDOWN_MS = 60_000;
 /** How often the application looks during a pause whether its user's session still goes on. */
 const LOOK_EVERY_MS = 1000;
 const DISPLAY_MS = 5000;
@@ -111,8 +117,9 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     startReason = outcome;
     if (outcome === 'restart') continue;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
+    const mayShutDown = info.system === 'mac' && presence.isHidden && failures === 0;
     let isWanted = false;
-    for (let left = pause; left > 0 && !isWanted; left -= LOOK_EVERY_MS) {
+    for (let left = mayShutDown ? SHUTDOWN_MS : pause; left > 0 && !isWanted; left -= LOOK_EVERY_MS) {
       // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
       if (!(await hasDisplay())) return;
       isWanted = await Promise.race([wait(LOOK_EVERY_MS, false), wish]);
