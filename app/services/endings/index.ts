@@ -8,10 +8,7 @@ import type TimerService from '../timer/index.ts';
 
 /**
  * Knows what ends together with something in the room, and when the user is asked first. All buttons that stop a display
- * use this service:
- *
- *     if (this.endings.askFirst(display)) return;
- *     await this.endings.stop(display);
+ * call `stop` of this service.
  *
  * | This ends          | With it ends                                                              |
  * | ------------------ | ------------------------------------------------------------------------- |
@@ -24,17 +21,23 @@ export default class EndingsService extends DuruService {
   @service declare socket: SocketService;
   @service declare timer: TimerService;
 
-  /** Asks the user if the countdown would end with this display. The answer then stops the display. */
-  askFirst(display: DisplayRecord | null) {
-    return display !== null && this.timer.askBeforeEndOf(display);
+  /**
+   * Stops a display. Without one, stops this client's share: while the link is lost, the box's list of displays is
+   * missing. If the countdown would end with the display, this only asks the user, whose answer then stops both. Resolves
+   * with whether the display was stopped without a question.
+   */
+  async stop(display: DisplayRecord | null) {
+    if (display && this.timer.askBeforeEndOf(display)) return false;
+    await this.stopUnasked(display);
+    return true;
   }
 
-  /** Without a display, ends this client's share. While the link is lost, the box's list of displays is missing. */
-  async stop(display: DisplayRecord | null) {
+  /** Call this when the user has answered the question. */
+  async stopUnasked(display: DisplayRecord | null) {
     const { applet, socket } = this;
     const endsApplet = display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;
     await Promise.all([
-      display ? socket.stopDisplay(display) : socket.stopMyDisplay(),
+      display ? socket.takeOff(display) : socket.stopMyDisplay(),
       endsApplet &&
         socket.stopApplet().catch((error: unknown) => this.logger.warn('the applet did not stop', { error })),
     ]);

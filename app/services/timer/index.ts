@@ -273,7 +273,7 @@ export default class TimerService extends DuruService {
   closeStreamWhileTimerRunning = async () => {
     const { endingDisplay: display } = this;
     if (!display) return;
-    const stop = this.endings.stop(display);
+    const stop = this.endings.stopUnasked(display);
     await untilDoneOrSilent(stop.catch((error: unknown) => this.logger.warn('failed to stop stream', { error })));
     if (this.endingDisplay?.id === display.id) this.closeStopSharingModal();
   };

@@ -114,7 +114,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     // the user has agreed.
     if (isHidden && !this.socket.requestingControl) this.stream.stopSharing();
     if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {
-      await this.stopMyDisplay();
+      await this.socket.stopMyDisplay();
       return;
     }
     if (this.isDestroying) return;
@@ -173,7 +173,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @action
   async handleStartStreamCancel() {
     this.showPreviewConfirmDialog = false;
-    await this.stopMyDisplay();
+    await this.socket.stopMyDisplay();
   }
 
   handleStopStream = () => {
@@ -203,7 +203,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     const share = { isHidden: false, isRestart: false, streamSource: 'screen' };
     if (await this.applet.attemptScreenShareIntercept(share)) {
       this.logger.info('unhide stream: applet intercepted');
-      await this.stopMyDisplay();
+      await this.socket.stopMyDisplay();
       return;
     }
     this.logger.info('unhide stream: applet skipped');
@@ -276,19 +276,11 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     await socket.shareMyScreen(screens, source);
   }
 
-  cancelSharing = () => this.stopMyDisplay();
+  cancelSharing = () => this.socket.stopMyDisplay();
 
   hideCameraAccessModal = () => {
     this.showCameraAccessModal = false;
   };
-
-  private async stopMyDisplay() {
-    try {
-      await this.socket.stopMyDisplay();
-    } catch (error) {
-      this.logger.warn('failed to stop stream', { error });
-    }
-  }
 
   // Making this room a favourite or the default room
 

@@ -287,7 +287,7 @@ export const methods = {
    * Takes a display off the room's screens. If it is this device's own share, the client first ends the capture, and
    * then asks the box.
    */
-  stopDisplay: (socket: SocketService, display: DisplayRecord) =>
+  takeOff: (socket: SocketService, display: DisplayRecord) =>
     isStream(display) && socket.displayBelongsToMe(display)
       ? socket.stream.takeOff([display])
       : socket.displayNone(display.screens),

@@ -33,7 +33,7 @@ export default {
     run: async ({ socket }, { device_id = socket.id }) => {
       const display = socket.getDeviceDisplay(device_id);
       if (!display || !socket.canStopDisplay(display)) return false;
-      await socket.stopDisplay(display);
+      await socket.takeOff(display);
       return true;
     },
   },
