@@ -1,6 +1,7 @@
 import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { notesOf } from '../../lib/util/notesOf.ts';
 
 export interface SentAnnouncement {
   id: string;
@@ -39,7 +40,8 @@ export default class AnnouncementsService extends createTypedEvented<{ stayed: [
 
   /** Tells whether the question has come by itself, because the client wants to leave the screen and not the user. */
   get isUninvited() {
-    return this.discardChangesTransition?.data.isUninvited === true;
+    const { discardChangesTransition: transition } = this;
+    return transition !== null && notesOf(transition).isUninvited === true;
   }
 
   askBefore(transition: Transition) {

@@ -1,6 +1,7 @@
 import type Transition from '@ember/routing/transition';
 import { action } from '@ember/object';
 import { tracked } from '@glimmer/tracking';
+import { notesOf } from '../../lib/util/notesOf.ts';
 import type Room from '../../models/room.ts';
 import type { RoomCodeAnswer } from './link.ts';
 
@@ -42,7 +43,7 @@ export default class Visit {
     this.leavingTransition = null;
     if (!confirmed || !transition) return;
     // Each retry of a transition gets its data. So the answer also holds after the whiteboard has asked about a drawing.
-    transition.data.mayEndVisit = true;
+    notesOf(transition).mayEndVisit = true;
     transition.retry();
   }
 

@@ -3,6 +3,7 @@ import type Transition from '@ember/routing/transition';
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { task } from 'ember-concurrency';
 import { inTime } from '../../lib/util/inTime.ts';
+import { notesOf } from '../../lib/util/notesOf.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream } from '../platform/freezing.ts';
 import type PlatformService from '../platform/index.ts';
 import { waitFor } from '../platform/window.ts';
@@ -108,12 +109,14 @@ export default class QuestionPause {
   }
 
   /** The browser's Back and Forward also lead to these screens. */
-  #followRoute = ({ data, from }: Transition) => {
+  #followRoute = (transition: Transition) => {
+    const { from } = transition;
+    const { isLinkLost, isPaused } = notesOf(transition);
     const { isMobile, socket } = this.platform;
-    this.#seen = data.isLinkLost && isForQuestions(from?.name) && !this.#pause ? socket.lastPoll : null;
+    this.#seen = isLinkLost && isForQuestions(from?.name) && !this.#pause ? socket.lastPoll : null;
     // If the link is already back, the answers open again now.
-    if (data.isLinkLost && socket.ownInstantPoll && !isMobile) return;
-    if (isForQuestions(from?.name) || data.isPaused) this.#checkPause();
+    if (isLinkLost && socket.ownInstantPoll && !isMobile) return;
+    if (isForQuestions(from?.name) || isPaused) this.#checkPause();
     else this.#pauseOrCheck();
   };
 

@@ -6,9 +6,8 @@ import type { DisplayOption } from '../../../services/socket/selection.ts';
  * on which it shows.
  */
 export function playableDisplays(socket: SocketService): DisplayOption[] {
-  const nameOf = (position: number) => socket.screens[position - 1]?.screen_name || `Display ${position}`;
   return socket.videoDisplays
     .filter((display) => socket.inPresenterControl || socket.displayStartedByMe(display))
-    .map(({ id, screens }) => ({ id, name: screens.map(nameOf).join(' + ') }))
+    .map(({ id, screens }) => ({ id, name: socket.namesOf(screens) }))
     .sort((one, other) => one.name.localeCompare(other.name));
 }

@@ -1,5 +1,6 @@
 import type Transition from '@ember/routing/transition';
 import { inTime } from '../../../lib/util/inTime.ts';
+import { notesOf } from '../../../lib/util/notesOf.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
@@ -27,7 +28,7 @@ export default abstract class OpenFeedback implements RoomAction {
     const isPaused = mayPause && !this.screen;
     const move = router.transitionTo(`home.rooms.room.student-${this.kind}`);
     // Nobody else needs to pause the share. This pause stays when the user leaves the screen.
-    move.data.isPaused = isPaused;
+    notesOf(move).isPaused = isPaused;
     if (isPaused) void this.pauseAtOnce(move);
   };
 

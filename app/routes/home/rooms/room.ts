@@ -7,6 +7,7 @@ import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import { DisplayType } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
+import { notesOf } from '../../../lib/util/notesOf.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
 import type AnnouncementsService from '../../../services/announcements/index.ts';
@@ -126,12 +127,13 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   }
 
   /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
-  resetController(_controller: Controller, _isExiting: boolean, { data }: Transition) {
+  resetController(_controller: Controller, _isExiting: boolean, transition: Transition) {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
     }
     const { socket } = this;
-    if (typeof data.nextRoomId === 'string') void this.enterFromList(data.nextRoomId);
+    const { nextRoomId } = notesOf(transition);
+    if (nextRoomId) void this.enterFromList(nextRoomId);
     this.subscribe('off');
     this.#absence?.destroy();
     if (this.#whereabouts) this.notifications.toasts.close(this.#whereabouts);
@@ -159,8 +161,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @action
   willTransition(transition: Transition, replaced?: Transition) {
     const { visit } = this;
-    if (replaced?.data.mayEndVisit) transition.data.mayEndVisit = true;
-    if (!visit || transition.data.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
+    const notes = notesOf(transition);
+    notes.mayEndVisit ||= replaced && notesOf(replaced).mayEndVisit;
+    if (!visit || notes.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
     const { endsWithVisit } = this.endings;
     if (endsWithVisit.length === 0) return;
     visit.losesOnlyClocks = endsWithVisit.every(({ type }) => type === DisplayType.WIDGET);
@@ -284,7 +287,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.router.currentRouteName === WHITEBOARD || this.isAnnouncing) return;
     const move = this.returnToRoom();
     if (!move) return;
-    move.data.isLinkLost = true;
+    notesOf(move).isLinkLost = true;
     // After a short loss, the box has reported the user's question before this screen was open.
     move.then(
       () => this.socket.ownInstantPoll && this.handleMyPollStarted(),
@@ -326,13 +329,13 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       if (this.visit !== visit) return;
     }
     const move = this.router.transitionTo('home.rooms');
-    move.data.isUninvited = true;
+    notesOf(move).isUninvited = true;
     const room_id = record?.room_id;
     if (!room_id) return;
     this.socket.setGracefulRoomId(String(room_id));
     // Keep the room to enter next only in the data of this transition. The user may stay in this room because of an
     // unsent announcement. The other room is then forgotten, so that leaving this room later doesn't lead there.
-    move.data.nextRoomId = String(room_id);
+    notesOf(move).nextRoomId = String(room_id);
   };
 
   handleStayed = () => {
@@ -373,7 +376,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const isElsewhere = currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`;
     if (!this.wantsConnected || !isElsewhere) return undefined;
     const move = this.router.transitionTo(ROOM);
-    move.data.isUninvited = true;
+    notesOf(move).isUninvited = true;
     return move;
   };
 

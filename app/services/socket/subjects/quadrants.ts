@@ -53,6 +53,15 @@ export const getters = {
 };
 
 export const methods = {
+  /** The names of the screens with these numbers, as users read them. */
+  namesOf: (socket: SocketService, screens: number[]) =>
+    screens
+      .map((position) => {
+        const screen = socket.screens.find(({ room_position }) => room_position === position);
+        return screen?.screen_name || `Display ${position}`;
+      })
+      .join(' + '),
+
   /**
    * Whether the user is asked on which screens to share. A long press asks for a quarter of a single screen. When one
    * quarter is in use, every press does.
