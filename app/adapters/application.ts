@@ -88,8 +88,7 @@ export default class ApplicationAdapter extends RESTAdapter {
   }
 
   private async ask(...request: Parameters<RESTAdapter['ajax']>) {
-    const { partyKey } = this.currentUser;
-    const isSameParty = () => this.currentUser.partyKey === partyKey;
+    const isSameParty = this.currentUser.watchParty();
     try {
       const payload = await super.ajax(...request);
       // Drop the answer if the signed-in user has changed: the new user would see the last user's favourites.
@@ -97,7 +96,7 @@ export default class ApplicationAdapter extends RESTAdapter {
       return payload;
     } catch (error) {
       if (error instanceof DOMException && error.name === 'TimeoutError') throw new TimeoutError();
-      if (this.#unconfirmed.has(error as object) && partyKey && isSameParty()) {
+      if (this.#unconfirmed.has(error as object) && this.currentUser.partyKey && isSameParty()) {
         this.session.write('needsConfirmation', true);
         void this.session.invalidate();
       }

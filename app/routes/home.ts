@@ -91,10 +91,10 @@ export default class Home extends AuthenticatedRoute<Model> {
    * Loads a list or a record for the signed-in user. Fails if this user isn't signed in any more when the answer comes.
    */
   private async load<Result>(what: string, fetch: () => Promise<Result>) {
-    const { partyKey } = this.currentUser;
+    const isSameParty = this.currentUser.watchParty();
     try {
       const result = await fetch();
-      if (this.currentUser.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+      if (!isSameParty()) throw new Error('somebody else is signed in now');
       return result;
     } catch (error) {
       this.logger.warn(`failed to reload ${what}`, { error });

@@ -52,11 +52,12 @@ export default class CloudClient extends DuruService {
 
   /** Sends a request to the API, with the credentials of the signed-in user or guest if there is one. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
-    const { authHeaders: headers, partyKey } = this.currentUser;
+    const { authHeaders: headers } = this.currentUser;
+    const isSameParty = this.currentUser.watchParty();
     const answer = this.doRequest({ timeout: TIMEOUT_MS, ...request, namespace: config.apiNamespace, headers });
     if (request.personal) {
       await Promise.allSettled([answer]);
-      if (this.currentUser.partyKey !== partyKey) await new Promise(() => {});
+      if (!isSameParty()) await new Promise(() => {});
     }
     const reply = await answer;
     if (!request.reply) return reply as Reply;

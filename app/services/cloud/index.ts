@@ -48,11 +48,11 @@ export default class CloudService extends ApiClient {
   async sendEvent(name: string, data?: Data, { redact }: { redact?: boolean } = {}): Promise<unknown> {
     if (!this.session.isAuthenticated) return null;
     const room_id = this.socket.room?.id;
-    const { partyKey } = this.currentUser;
+    const isSameParty = this.currentUser.watchParty();
     try {
       await this.currentUser.clientIdPromise;
       const { clientId: client_id } = this.currentUser;
-      if (this.currentUser.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+      if (!isSameParty()) throw new Error('somebody else is signed in now');
       if (!client_id) throw new Error('missing client id');
       const event = { client_id, data, name, room_id };
       return await this.doApiRequest({ method: 'POST', path: 'events/user', kind: 'json', data: { event }, redact });

@@ -233,11 +233,12 @@ export default class CurrentUserService extends Party {
   }
 
   async refreshAuthenticatedUser(): Promise<void> {
-    const { partyKey, user } = this;
+    const { user } = this;
     if (!user) return;
+    const isSameParty = this.watchParty();
     const askedAt = performance.now();
     const { user: fresh } = await this.cloud.verifyUser(user.email, user.auth_token);
-    if (this.partyKey !== partyKey) return;
+    if (!isSameParty()) return;
     if (askedAt < this.cache.store.changedAt) return this.refreshAuthenticatedUser();
     this.logger.info('refreshing authenticated user');
     const wasPresenter = this.isPresenter;
@@ -266,18 +267,19 @@ export default class CurrentUserService extends Party {
   }
 
   private loadProfiles = async () => {
-    const { fetchedProfiles: isRetry, partyKey } = this;
+    const { fetchedProfiles: isRetry } = this;
+    const isSameParty = this.watchParty();
     let isLoaded = false;
     try {
       const boxSetup = await this.cloud.getBoxSetupProfiles();
-      if (this.partyKey !== partyKey) return;
+      if (!isSameParty()) return;
       this.boxSetupProfiles = boxSetup.profiles;
       const displayActivation = await this.cloud.getDisplayActivationProfiles();
-      if (this.partyKey !== partyKey) return;
+      if (!isSameParty()) return;
       this.displayActivationProfiles = displayActivation.profiles;
       isLoaded = true;
     } catch (error) {
-      if (this.partyKey !== partyKey) return;
+      if (!isSameParty()) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
       // Warn only once that the profiles for setting up boxes and displays didn't load: the client keeps trying.
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));

@@ -55,9 +55,10 @@ async function endIfExpiredOffline(user: CurrentUserService, isCurrent: () => bo
  */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
+  const isSameParty = user.watchParty();
   // Only one browser tab at a time may show the client. If another tab does so now, wait here until it is closed.
   await tabLock.ready;
-  const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
+  const isCurrent = () => isSameParty() && !user.isDestroying;
   if (!isCurrent()) return;
   const hasEnded = await inTime(endIfExpiredOffline(user, isCurrent), TIMEOUT_MS).catch(() => false);
   if (hasEnded || !isCurrent()) return;

@@ -31,12 +31,18 @@ export default class Party extends FeatureSwitches {
     return this.guest !== null;
   }
 
-  get id() {
-    return (this.user ?? this.guest)?.id ?? '';
+  /** Nobody is both at once. */
+  private get person() {
+    return this.guest ?? this.user;
   }
 
+  get id() {
+    return this.person?.id ?? '';
+  }
+
+  /** The same as `id`, but undefined while nobody is signed in. */
   get userId() {
-    return (this.guest ?? this.user)?.id;
+    return this.person?.id;
   }
 
   /**
@@ -48,6 +54,15 @@ export default class Party extends FeatureSwitches {
   }
 
   /**
+   * Returns a function that tells whether the same user or guest is still signed in. What was begun for one of them must
+   * not go on for the next.
+   */
+  watchParty() {
+    const { partyKey } = this;
+    return () => this.partyKey === partyKey;
+  }
+
+  /**
    * The client marks data on this device with this text, so that only the same user or guest gets them back. The text
    * also names the backend, because users of different backends may have the same id.
    */
@@ -56,7 +71,7 @@ export default class Party extends FeatureSwitches {
   }
 
   get name() {
-    return (this.user ?? this.guest)?.name || 'Guest';
+    return this.person?.name || 'Guest';
   }
 
   get userType() {
@@ -69,7 +84,7 @@ export default class Party extends FeatureSwitches {
   }
 
   get isPresenter() {
-    return Boolean((this.guest ?? this.user)?.is_presenter);
+    return Boolean(this.person?.is_presenter);
   }
 
   get isAdmin() {
@@ -101,7 +116,7 @@ export default class Party extends FeatureSwitches {
   }
 
   get needsEula() {
-    return !(this.guest ?? this.user)?.eula;
+    return !this.person?.eula;
   }
 
   get canSeeMultipleRooms() {

@@ -26,10 +26,11 @@ export default class Registration {
   constructor(private user: CurrentUserService) {}
 
   async update() {
-    const { cloud, partyKey, storage } = this.user;
+    const { cloud, storage } = this.user;
+    const isSameParty = this.user.watchParty();
     const { client } = await cloud.updateClient();
     // Drop the answer if the user has changed or signed out meanwhile, because it belongs to the earlier user.
-    if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+    if (!isSameParty()) throw new Error('somebody else is signed in now');
     const isFirst = !this.user.clientId;
     this.user.clientId = client.id;
     this.keepFormerId(client.id);

@@ -57,8 +57,8 @@ export default class MessagesService extends DuruService {
   }
 
   check = async () => {
-    const { partyKey } = this.currentUser;
-    const isCurrent = () => this.currentUser.partyKey === partyKey && !this.isDestroying;
+    const isSameParty = this.currentUser.watchParty();
+    const isCurrent = () => isSameParty() && !this.isDestroying;
     try {
       const messages = [...(await this.store.query<Message>('message', {}))];
       if (!isCurrent()) return;

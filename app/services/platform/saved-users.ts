@@ -33,7 +33,7 @@ export async function authenticateUser(platform: PlatformService, credentials: C
  */
 async function findOrganisation(platform: PlatformService, organisationId: string) {
   const { cloud, currentUser, intl, logger, notifications } = platform;
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     try {
       return (await cloud.getOrganisation(organisationId)).organisation;
@@ -50,7 +50,7 @@ async function findOrganisation(platform: PlatformService, organisationId: strin
       }
     }
     await sleep(pause);
-    if (currentUser.partyKey !== partyKey) return undefined;
+    if (!isSameParty()) return undefined;
   }
 }
 

@@ -177,14 +177,14 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
     return;
   }
   const { id } = whiteboardApplet;
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   const { room } = socket;
   const { currentRouteName } = router;
   let failure = 'fetch screenshot';
   try {
     const picture = await fetchBlob(url).finally(() => URL.revokeObjectURL(url));
     // The user has signed out meanwhile. Don't store the picture, because the next user could see it.
-    if (currentUser.partyKey !== partyKey) return;
+    if (!isSameParty()) return;
     failure = 'store screenshot';
     await appletStorage.set(id, SCREENSHOT_KEY, picture);
     failure = 'activate applet';

@@ -17,7 +17,9 @@ import { SESSION, type Authenticated, type SessionData } from './data.ts';
  */
 type SignIn = PromiseWithResolvers<boolean> & {
   /** Is true if the session goes on when the same user signs in again. */
-  keepsSameUser?: boolean;
+  keepsSameUser: boolean;
+  /** Is true as soon as an authenticator asks the backend. */
+  isAsking: boolean;
 };
 
 /** Knows who is signed in, and stores the data of that session. */
@@ -44,9 +46,9 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
    * session has come back while the form was open. Their session stays if the sign-in fails, and ends if it succeeds.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
-    this.giveUpSignIn();
-    const signIn: SignIn = (this.#signIn = Promise.withResolvers());
-    signIn.promise.catch(() => {});
+    // `signInDirectly` has begun the sign-in already.
+    const signIn = this.#signIn?.isAsking === false ? this.#signIn : this.#begin();
+    signIn.isAsking = true;
     const [result] = await Promise.allSettled([request]);
     if (signIn === this.#signIn && result.status === 'rejected' && this.isAuthenticated) {
       signIn.reject(result.reason);
@@ -65,6 +67,14 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return answer;
   }
 
+  #begin(keepsSameUser = false) {
+    this.giveUpSignIn();
+    const signIn: SignIn = { ...Promise.withResolvers<boolean>(), isAsking: false, keepsSameUser };
+    signIn.promise.catch(() => {});
+    this.#signIn = signIn;
+    return signIn;
+  }
+
   /** Is true while a sign-in waits for the backend's answer. */
   get isSigningIn() {
     return this.#signIn !== undefined;
@@ -81,10 +91,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
    * settles then.
    */
   signInDirectly(authenticator: string, ...data: unknown[]): Promise<boolean> {
+    const signIn = this.#begin(true);
     const signedIn = this.authenticate(authenticator, ...data).then(() => true);
-    // `authenticate` has set `#signIn` before it returned its promise.
-    const signIn = this.#signIn!;
-    signIn.keepsSameUser = true;
     return Promise.race([signedIn, signIn.promise]);
   }
 

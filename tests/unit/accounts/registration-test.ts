@@ -19,7 +19,7 @@ module('The registration of this client', function (hooks) {
           return Promise.reject(new Error('too many requests'));
         },
       },
-      partyKey: 'user:7',
+      watchParty: () => () => true,
     };
     const registration = new Registration(user as unknown as CurrentUserService);
     let time = now();
