@@ -21,12 +21,12 @@ export async function followStartLink(platform: PlatformService) {
   // may sit here: don't do what another user has asked for. Whoever closes the last user's tab soon wants their own
   // account. Later, they may have left this computer.
   const { currentUser, tabLock } = platform;
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
   const isSignIn = token !== null || (link !== null && signsIn(link));
   const isLate = isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS;
-  if (hasWaited && (isLate || currentUser.partyKey !== partyKey)) {
+  if (hasWaited && (isLate || !isSameParty())) {
     if (isSignIn) platform.warnOfLink();
     return;
   }
