@@ -11,17 +11,18 @@ const answers = ({ log }: Backend) =>
   log.entries.filter(({ method, path, status }) => method === 'GET' && path === 'emergencies' && status).length;
 const comeBack = (page: Page) => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
 
+/** Lets the clock run until the client has got the list of emergencies so many times. */
+const untilAnswered = (page: Page, backend: Backend, times: number) =>
+  expect(async () => {
+    await page.clock.runFor(1000);
+    expect(answers(backend)).toBeGreaterThanOrEqual(times);
+  }).toPass();
+
 /**
- * Lets the client read the list of emergencies now. Only with a list that is newer than its link, the client knows that it
- * will hear of the end.
+ * At the start, the list of rooms asks for emergencies, and so does their button. After an alert, the push does, and the
+ * list of rooms, which opens again. Both times, the client asks once more some seconds later.
  */
-async function readList(page: Page, backend: Backend) {
-  const open = () => count(backend, 'GET emergencies') - answers(backend);
-  await expect.poll(open).toBe(0);
-  backend.log.clear();
-  await comeBack(page);
-  await expect.poll(() => answers(backend) > 0 && open() === 0).toBe(true);
-}
+const ASKED = 3;
 
 for (const [when, isInEmergency] of [
   ['on a quiet day', false],
@@ -30,14 +31,13 @@ for (const [when, isInEmergency] of [
   test(`${when}, a client waits for a slow answer before it asks again`, async ({ backend, page }) => {
     await page.clock.install();
     await signIn(page, BEN);
-    await linked(backend);
+    await untilAnswered(page, backend, ASKED);
     if (isInEmergency) {
+      backend.log.clear();
       await raiseEmergency(backend);
       await acknowledge(page).click();
+      await untilAnswered(page, backend, ASKED);
     }
-    // After a new link and after an alert, the client asks once, at some time in the next five seconds.
-    await page.clock.runFor(6000);
-    await readList(page, backend);
     backend.faults.set({ path: '', delay: 10_000 });
     backend.log.clear();
     await comeBack(page);
@@ -54,7 +54,10 @@ test('in a drill, a client that would hear of the end rarely asks a failing back
   await linked(backend);
   await raiseEmergency(backend);
   await acknowledge(page).click();
-  await readList(page, backend);
+  // Only with a list that is newer than the link, the client knows that it will hear of the end.
+  backend.log.clear();
+  await comeBack(page);
+  await expect.poll(() => answers(backend)).toBeGreaterThan(0);
   backend.faults.set({ path: 'GET emergencies', status: 503 });
   backend.log.clear();
   await comeBack(page);
