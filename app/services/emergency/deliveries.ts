@@ -12,8 +12,8 @@ interface Report {
   isCancelled: boolean;
   /** The emergencies that this client knew at that time. */
   known: Set<string>;
-  /** The user who has raised or ended the emergency. */
-  partyKey: string | null;
+  /** Whether the user who has raised or ended the emergency is still signed in. */
+  isSameParty: () => boolean;
   /** Is true once the client tells the user about boxes that haven't confirmed this. It does so only once. */
   isTold: boolean;
   /** The notice about boxes that haven't confirmed this, if there is one. */
@@ -78,11 +78,11 @@ export default class Deliveries {
 
   async deliver(emergency: RaisedEmergency, isCancelled: boolean) {
     const { id } = emergency;
-    const { partyKey } = this.service.currentUser;
     const last = this.#reports.get(id);
     if (last) this.forget(last);
     const known = new Set([id, ...this.service.emergencies.map((one) => one.id)]);
-    const report = { id, emergency, isCancelled, isTold: false, known, partyKey };
+    const isSameParty = this.service.currentUser.watchParty();
+    const report = { id, emergency, isCancelled, isSameParty, isTold: false, known };
     this.#reports.set(id, report);
     await this.send(report);
   }
@@ -92,8 +92,8 @@ export default class Deliveries {
    * reach the boxes, and the client doesn't wait for the answer.
    */
   private repeat = () => {
-    for (const { emergency, isCancelled, partyKey } of this.reports)
-      if (partyKey === this.service.currentUser.partyKey) void this.deliver(emergency, isCancelled);
+    for (const { emergency, isCancelled, isSameParty } of this.reports)
+      if (isSameParty()) void this.deliver(emergency, isCancelled);
   };
 
   private async send(report: Report) {
@@ -125,10 +125,10 @@ export default class Deliveries {
    */
   private async tell(report: Report, missing: number) {
     const { service } = this;
-    const { emergency, isCancelled, partyKey } = report;
+    const { emergency, isCancelled, isSameParty } = report;
     report.isTold = true;
     await waitUntil(() => service.isDestroying || !service.activeUnacknowledgedDeviceAlert, LOOK_EVERY_MS);
-    if (service.isDestroying || partyKey !== service.currentUser.partyKey) return;
+    if (service.isDestroying || !isSameParty()) return;
     if (this.#reports.get(report.id) !== report) return;
     const text = service.intl.t('service_emergency.displays_not_reached_icu', {
       isCancelled,

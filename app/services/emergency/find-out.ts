@@ -56,12 +56,12 @@ export async function lookOut(
   find: () => RaisedEmergency | null,
 ) {
   const { currentUser, notifications } = service;
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   const end = performance.now() + LATE_MS;
   while (performance.now() < end) {
     await sleep(LATE_PAUSE_MS);
     const hasCome = await service.refreshEmergencies({ isRepeated: true });
-    if (service.isDestroying || partyKey !== currentUser.partyKey) return;
+    if (service.isDestroying || !isSameParty()) return;
     const emergency = hasCome && find();
     if (!emergency) continue;
     if (notice) notifications.toasts.close(notice);

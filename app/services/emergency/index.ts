@@ -176,12 +176,12 @@ export default class EmergencyService extends DuruService {
   async refreshEmergencies({ isRepeated = false } = {}) {
     if (!this.session.isAuthenticated) return false;
     const request = this.#listRequests.begin();
-    const { partyKey } = this.currentUser;
+    const isSameParty = this.currentUser.watchParty();
     const { seen } = this.deviceAlerts;
     const reports = this.#deliveries?.reports ?? [];
     try {
       const { emergencies } = await this.cloud.getEmergencies(isRepeated);
-      if (partyKey !== this.currentUser.partyKey) return false;
+      if (!isSameParty()) return false;
       // Ignore an older list: two lists can come in the wrong order.
       if (request.isOutdated()) return true;
       request.accept();
@@ -203,13 +203,13 @@ export default class EmergencyService extends DuruService {
   }
 
   refreshEmergencyTypes = async () => {
-    const { partyKey, user } = this.currentUser;
-    if (!user) return;
+    if (!this.currentUser.user) return;
+    const isSameParty = this.currentUser.watchParty();
     let hasCome = false;
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
       hasCome = true;
-      if (partyKey === this.currentUser.partyKey) this.cache.setCache('emergencyTypes', emergency_types);
+      if (isSameParty()) this.cache.setCache('emergencyTypes', emergency_types);
     } catch (error) {
       this.logger.warn('failed to reload emergency types', { error });
     }

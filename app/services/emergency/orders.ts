@@ -50,7 +50,7 @@ export async function raise(
   const room_id = location.type === 'room' ? location.id : undefined;
   logger.info('an emergency has been triggered', { place: location.type, room_group_id, room_id, type: type.name });
 
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   const wasOnline = network.isOnline;
   const order = unanswered.begin(type, location);
   const read = () => readListed(service, order.find()?.id);
@@ -62,7 +62,7 @@ export async function raise(
     // The emergencies that made way for this one have ended all the same, and must leave the screen.
     if (isUndone) void service.refreshEmergencies();
     const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => Boolean(order.find()));
-    if (partyKey !== currentUser.partyKey) return null;
+    if (!isSameParty()) return null;
     if (fate === 'done') return read();
     const notice = warn(service, fate, whyNotRaised(service, error, fate, type));
     if (fate === 'unknown') {
@@ -79,7 +79,7 @@ export async function raise(
  */
 export async function end(service: EmergencyService, id: string) {
   const { cloud, currentUser, logger, network } = service;
-  const { partyKey } = currentUser;
+  const isSameParty = currentUser.watchParty();
   const wasOnline = network.isOnline;
   const listed = readListed(service, id);
   try {
@@ -91,7 +91,7 @@ export async function end(service: EmergencyService, id: string) {
     const isUndone = isSurelyUndone(error) && !isNotFound(error);
     const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;
-    if (partyKey !== currentUser.partyKey) return false;
+    if (!isSameParty()) return false;
     const notice = warn(service, fate, whyNotEnded(service, error, fate));
     if (fate === 'unknown') void lookOut(service, notice, true, () => (hasEnded() ? listed : null));
     return false;
