@@ -174,7 +174,7 @@ test('a student who looks elsewhere hears that the display waits for their click
   });
   await press(cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }));
   await expect.poll(notices).toEqual(['You can share your screen now. Open Duru to begin.']);
-  const waits = page.getByText("Ben Okafor's screen isn't there yet.");
+  const waits = page.getByText("Ben Okafor's screen isn't showing yet.");
   await expect(waits).toBeVisible();
   await ben.getByRole('dialog', { name: 'Share Screen' }).getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => frames(box)).toBeGreaterThan(5);

@@ -70,7 +70,7 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   await page.clock.install();
   await enterRoom(page, BEN);
   await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
-  const notice = page.getByText(`You are back in ${ROOM.name}.`);
+  const notice = page.getByText(`You are connected to ${ROOM.name} again.`);
   await dropLink(box);
   await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(notice, 'after a short loss').toBeHidden();
