@@ -85,8 +85,8 @@ export class Bridge<Events extends object = HostEvents> {
    * Lets a reload wait until the page has refused to be closed. Resolves with false if another page is already about to
    * take its place.
    */
-  async stay(): Promise<boolean> {
-    const answer = await this.#inPage('stay()');
+  async holdReloads(): Promise<boolean> {
+    const answer = await this.#inPage('holdReloads()');
     return answer?.result.value === true;
   }
 

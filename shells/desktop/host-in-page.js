@@ -70,7 +70,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
         await new Promise((resolve) => setTimeout(resolve));
       },
       /** Lets a reload wait until the page has refused to be closed. Returns false if the page is already being left. */
-      stay() {
+      holdReloads() {
         if (leaving) return false;
         isHeld = true;
         setTimeout(release, 1000);

@@ -10,9 +10,9 @@ import type { Presence } from './presence.ts';
 import { info } from './system.ts';
 
 /**
- * The browser's names for its two kinds of reload, and the key with which users ask for each of them. The browser itself
- * begins a reload only where the host's scripts don't see the key. Elsewhere, the second press could crash it while a
- * frame is asked whether it may be left.
+ * The browser's names for its two kinds of reload, and the key with which users ask for each of them. The browser
+ * begins a reload only where the host's scripts don't see this key, such as in a PDF. Elsewhere they block the key, and
+ * the page reloads itself: a second press could crash the browser while it asks a frame whether it may be left.
  */
 const RELOADS = new Map<string, KeyboardEventInit>([
   ['reload', { key: 'F5' }],
@@ -105,8 +105,8 @@ export function watchLeaving({ bridge, browser, ending, hideWindow, presence }: 
      * waiting.
      */
     async freeCloseButton() {
-      // A page that another one replaces would be closed. That happens when the user presses F5 several times.
-      if (!(await bridge.stay()) || isLeaving()) return;
+      // A page that is just being replaced, such as after a second F5, doesn't refuse. It would really be closed.
+      if (!(await bridge.holdReloads()) || isLeaving()) return;
       isFreeing = true;
       pipe.tell('Page.close', {}, session);
     },

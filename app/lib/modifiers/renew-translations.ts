@@ -3,10 +3,10 @@ import { modifier } from 'ember-modifier';
 const isTranslation = (node?: Node | null): node is Element => node instanceof Element && node.localName === 'font';
 
 /**
- * Browsers that translate a page put an element in the place of each text. The client goes on writing into the text that
- * is gone, so a button would keep its first label. When the client removes that text, it fails, and the screen never
- * changes again. So this modifier puts each text back beside its translation, but empty. When the client writes into it,
- * the translation goes, and the browser translates the new words.
+ * Browsers that translate a page put a `font` element in the place of each text. The client goes on writing into the
+ * text that is gone, so a button would keep its first label. When the client removes that text, it fails, and the
+ * screen never changes again. So this modifier puts each text back beside its translation, but empty. When the client
+ * writes into it, the translation goes, and the browser translates the new words.
  */
 export default modifier((page: HTMLElement) => {
   const texts = new WeakMap<Node, { translation: Element; words: string }>();
@@ -26,8 +26,8 @@ export default modifier((page: HTMLElement) => {
     const known = texts.get(text);
     const translation = near.find(isTranslation);
     if (!text.isConnected) {
-      if (known) endTranslation(text);
-      else if (translation) putBack(text, translation);
+      if (known) endTranslation(text); // the client has removed the text
+      else if (translation) putBack(text, translation); // the browser has just translated it
     } else if (known && !known.translation.isConnected) {
       // The user wants to read the page as it was, so the browser has put the text into its old place.
       text.data = known.words;

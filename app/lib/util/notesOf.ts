@@ -1,12 +1,15 @@
 import type Transition from '@ember/routing/transition';
 
-/** What whoever begins a change of the screen tells those who hear of it later. */
+/** The code that begins a transition writes these notes. The routes and services that follow it read them. */
 interface Notes {
-  /** The client leaves the screen by itself. The user may be about to press something, and must not confirm a question. */
+  /**
+   * The client leaves the screen by itself. If a question opens then, the user must not confirm it by accident, with a
+   * press that was meant for the screen.
+   */
   isUninvited?: boolean;
   /** The link to the room is lost. An open question to the class goes on, and its answers open again with the link. */
   isLinkLost?: boolean;
-  /** The share is paused by hand for a question to the class. This pause stays after the question. */
+  /** The client pauses the share as if the teacher had pressed Pause. So the pause stays after the question. */
   isPaused?: boolean;
   /** The user has agreed to end what they show in the room. */
   mayEndVisit?: boolean;

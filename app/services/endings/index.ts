@@ -7,8 +7,8 @@ import type { DisplayRecord } from '../socket/index.ts';
 import type TimerService from '../timer/index.ts';
 
 /**
- * Knows what ends together with something in the room, and when the user is asked first. All buttons that stop a display
- * call `stop` of this service.
+ * Knows what ends together with something in the room, and when the user is asked first. Buttons that stop one
+ * display call `stop` of this service.
  *
  * | This ends          | With it ends                                                              |
  * | ------------------ | ------------------------------------------------------------------------- |
@@ -22,9 +22,9 @@ export default class EndingsService extends DuruService {
   @service declare timer: TimerService;
 
   /**
-   * Stops a display. Without one, stops this client's share: while the link is lost, the box's list of displays is
-   * missing. If the countdown would end with the display, this only asks the user, whose answer then stops both. Resolves
-   * with whether the display was stopped without a question.
+   * Stops a display. If the countdown would end with it, this only asks the user, and resolves with false. When the
+   * user agrees, both end. Null means this client's share: while the link is lost, the box's list of displays is
+   * missing.
    */
   async stop(display: DisplayRecord | null) {
     if (display && this.timer.askBeforeEndOf(display)) return false;
@@ -32,7 +32,7 @@ export default class EndingsService extends DuruService {
     return true;
   }
 
-  /** Call this when the user has answered the question. */
+  /** Stops a display without a question. Outside of this service, call this only when the user has agreed. */
   async stopUnasked(display: DisplayRecord | null) {
     const { applet, socket } = this;
     const endsApplet = display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;

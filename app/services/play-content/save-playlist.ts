@@ -29,7 +29,7 @@ interface Saved {
  * leaves the screen. Resolves with null if the playlist wasn't saved.
  *
  * - Items that can't be saved are left out. If none can be saved, the playlist that has this name stays as it is.
- * - An open playlist keeps its name, and what another device has added to it.
+ * - An open playlist keeps its name, what another device has added to it, and what the queue panel doesn't show.
  * - Nothing is saved once the user has signed out.
  */
 export function savePlaylist(service: PlayContentService, wish: Wish) {
@@ -40,7 +40,7 @@ async function save(service: PlayContentService, wish: Wish): Promise<Saved | nu
   const { mainQueue } = service;
   const open = wish.queue instanceof OpenPlaylist ? wish.queue : null;
   const ready = await prepare(service, wish);
-  // The titles of the pictures are only in the list of cached files.
+  // A playlist doesn't contain the titles of its pictures. Store the list of cached files, which has them.
   await service.storage.storeNow();
   // Another device may have added something since, or renamed the playlist. Not every client hears of it at once.
   if (open) await wish.bringNews(open);
@@ -53,7 +53,7 @@ async function save(service: PlayContentService, wish: Wish): Promise<Saved | nu
   }
   const items = open?.beginSave(ready) ?? ready;
   const entries = items.map(({ entry }) => entry);
-  const playlist = await store(service, open?.record.name ?? wish.name, entries, { isWhole });
+  const playlist = await storeAndTell(service, open?.record.name ?? wish.name, entries, { isWhole });
   if (!playlist) return null;
   open?.endSave(playlist, items);
   return { items, playlist };
@@ -85,9 +85,10 @@ export function openSaved(service: PlayContentService, queue: ContentQueue, { it
 }
 
 /** Creates an empty playlist, and tells the user about it. Resolves with null if this has failed. */
-export const createPlaylist = (service: PlayContentService, name: string) => store(service, name, [], { isNew: true });
+export const createPlaylist = (service: PlayContentService, name: string) =>
+  storeAndTell(service, name, [], { isNew: true });
 
-async function store(
+async function storeAndTell(
   service: PlayContentService,
   name: string,
   entries: PlaylistEntry[],

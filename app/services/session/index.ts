@@ -40,22 +40,25 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   #signIn?: SignIn;
 
   /**
-   * Authenticators pass the request of a sign-in through this method. If the user leaves the form or begins another
-   * sign-in, the returned promise never settles: if it failed, the library would sign out whoever has signed in
-   * meanwhile. Somebody may be signed in already, because a link asks for the sign-in, or because the last user's stored
-   * session has come back while the form was open. Their session stays if the sign-in fails, and ends if it succeeds.
+   * Authenticators pass the request of a sign-in through this method. Somebody may be signed in already, because a link
+   * asks for the sign-in, or because the last user's stored session has come back while the form was open. Their
+   * session stays if the sign-in fails. It ends if the sign-in succeeds, unless `signInDirectly` signs in the same user
+   * again.
+   *
+   * The returned promise never settles if the user has left the form or begun another sign-in, or if the sign-in fails
+   * while somebody is signed in. Otherwise, the library would sign in a user who has given up, or sign out whoever is
+   * signed in by then.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
-    // `signInDirectly` has begun the sign-in already.
+    // If `signInDirectly` has just begun a sign-in, this is its request.
     const signIn = this.#signIn?.isAsking === false ? this.#signIn : this.#begin();
     signIn.isAsking = true;
     const [result] = await Promise.allSettled([request]);
-    if (signIn === this.#signIn && result.status === 'rejected' && this.isAuthenticated) {
-      signIn.reject(result.reason);
-      this.#signIn = undefined;
-    }
-    if (signIn !== this.#signIn) await new Promise(() => {});
-    this.#signIn = undefined;
+    const isWanted = signIn === this.#signIn;
+    if (isWanted) this.#signIn = undefined;
+    const leavesSession = result.status === 'rejected' && this.isAuthenticated;
+    if (isWanted && leavesSession) signIn.reject(result.reason); // only `signInDirectly` hears of this
+    if (!isWanted || leavesSession) await new Promise(() => {});
     const answer = await request;
     this.hasSignedIn = true;
     // The last user's session could not be read yet, so nobody has deleted their settings.
@@ -87,8 +90,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
 
   /**
    * Signs a user in without a form. If the same user is signed in already, their session goes on, with what it knows,
-   * such as the codes of rooms. Resolves with false when the user has given the sign-in up, because `authenticate` never
-   * settles then.
+   * such as the codes of rooms. Resolves with false when the user gives the sign-in up.
    */
   signInDirectly(authenticator: string, ...data: unknown[]): Promise<boolean> {
     const signIn = this.#begin(true);
