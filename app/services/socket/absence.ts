@@ -2,7 +2,7 @@ import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type Link from './link.ts';
 
 /** Whoever is away from their room for longer than this may sit in another one by now, in the next lesson. */
-const LONG_MS = 3 * 60_000;
+export const LONG_ABSENCE_MS = 3 * 60_000;
 const LOOK_EVERY_MS = 10_000;
 
 /**
@@ -21,7 +21,7 @@ export default class Absence {
 
   #look = () => {
     const now = Date.now();
-    this.#isLong ||= now - this.#seenAt > LONG_MS;
+    this.#isLong ||= now - this.#seenAt > LONG_ABSENCE_MS;
     if (this.link.isConnected) this.#seenAt = now;
   };
 

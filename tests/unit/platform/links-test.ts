@@ -1,5 +1,7 @@
 import { module, test } from 'qunit';
+import type PlatformService from 'duru/services/platform/index.ts';
 import { readStartAddress } from 'duru/services/platform/links/link.ts';
+import Steps from 'duru/services/platform/links/steps.ts';
 import { neighbour, type Direction } from 'duru/services/platform/saved-users.ts';
 import { versionAddress } from 'duru/services/version-redirect/index.ts';
 
@@ -16,6 +18,26 @@ module('Links, versions and saved users', () => {
     for (const unreadable of ['{', '[]', '{"path":1}', 'null']) {
       const address = `https://x.example/?use_link_data=${encodeURIComponent(unreadable)}`;
       assert.strictEqual(readStartAddress(address).link, null, unreadable);
+    }
+  });
+
+  test('what a link wants is done after a lost link, but not in the next lesson', async (assert) => {
+    const socket = { room: {}, status: 'disconnected' };
+    const links = new Steps({ socket } as unknown as PlatformService);
+    const { now } = Date;
+    for (const [minutes, isDone] of [
+      [2, true],
+      [50, false],
+    ] as const) {
+      socket.status = 'disconnected';
+      const waiting = links.waitForConnection.perform().then(
+        () => true,
+        () => false,
+      );
+      Date.now = () => now() + minutes * 60_000;
+      socket.status = 'connected';
+      assert.strictEqual(await waiting, isDone, `${minutes} minutes later`);
+      Date.now = now;
     }
   });
 

@@ -212,7 +212,7 @@ export default class RoomLinks {
       logger.info('stop: waiting to reconnect to room');
       notifications.show('display-deny', intl.t('service_platform.reconnect_stop_screen_share_notification'));
     } else if (![ROOM_INDEX, `${ROOM}.stream-toolbar`].includes(this.steps.route ?? '')) {
-      await this.steps.goTo.perform(ROOM_INDEX);
+      await this.steps.open.perform(ROOM_INDEX);
     }
     await this.steps.waitForConnection.perform();
     logger.info('stop: trying to stop now');

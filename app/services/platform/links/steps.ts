@@ -1,6 +1,7 @@
 import type Transition from '@ember/routing/transition';
 import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
+import { LONG_ABSENCE_MS } from '../../socket/absence.ts';
 import type PlatformService from '../index.ts';
 
 const LOOK_EVERY_MS = 100;
@@ -76,11 +77,6 @@ export default class Steps {
     }
   });
 
-  goTo = task(async (route: string, limit?: number) => {
-    this.platform.router.transitionTo(route);
-    await this.until.perform(() => this.route === route, limit);
-  });
-
   /**
    * Waits until a user is signed in, or if `wanted` is false, until nobody is. Gives up after a moment, without
    * failing.
@@ -120,7 +116,7 @@ export default class Steps {
   waitForRoom = task(async ({ icon, name, noRoom, reconnecting, routes }: Wish) => {
     const { intl, logger, notifications, socket } = this.platform;
     if (socket.room && socket.isConnected) {
-      if (!routes.includes(this.route ?? '')) await this.goTo.perform(ROOM_INDEX);
+      if (!routes.includes(this.route ?? '')) await this.open.perform(ROOM_INDEX);
     } else if (socket.room) {
       this.platform.show();
       logger.info(`${name}: waiting to reconnect to room`);
@@ -134,10 +130,17 @@ export default class Steps {
     await this.waitForConnection.perform();
   });
 
+  /**
+   * Waits until the client is connected to the room. If that takes long, the link ends here: the next class may be in
+   * the room by now, and must not see what the user wanted to show before.
+   */
   waitForConnection = task(async () => {
     const { socket } = this.platform;
+    // Unlike `performance.now`, this clock also runs while the computer sleeps.
+    const begin = Date.now();
     await this.until.perform(() => socket.status === 'connected' || !socket.room);
     if (!socket.room) throw new Error('left room');
+    if (Date.now() - begin > LONG_ABSENCE_MS) throw new Error('the room was away for too long');
   });
 
   /** Asks the user whether to leave the organisation. Fails when the user stays. */
