@@ -34,6 +34,8 @@ import type VersionCheckService from '../../../services/version-check/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
+/** Whoever opens their laptop in the next lesson has this time to read in which room it still is. */
+const WHEREABOUTS_MS = 60_000;
 /** Most links that drop are back by then. */
 const SHORT_LOSS_MS = 15_000;
 /** The whiteboard stays open when the link to the room is lost, because drawing works without the link. */
@@ -236,7 +238,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { intl, notifications, router, socket } = this;
     const text = intl.t('routes_home_rooms.back_in_room_notification_icu', { room: socket.roomName });
     const leave = { text: intl.t('route_room_main.back_label'), onClick: () => router.transitionTo('home.rooms') };
-    this.#whereabouts = notifications.show('information', text, [leave], { stays: true });
+    // Tablets sleep several times a lesson, so the notice also goes by itself.
+    const options = { duration: WHEREABOUTS_MS, persistAfterTransition: true };
+    this.#whereabouts = notifications.show('information', text, [leave], options);
   }
 
   handleNeedRoomCode = (answer: RoomCodeAnswer, hasTokenSupport: boolean) => {

@@ -26,7 +26,9 @@ export async function followStartLink(platform: PlatformService) {
   await tabLock.ready;
   const isSignIn = token !== null || (link !== null && signsIn(link));
   const isLate = isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS;
-  if (hasWaited && (isLate || !isSameParty())) {
+  // Whoever logs the last user out before they close that tab wants their own account, too.
+  const isForOther = !isSameParty() && !(isSignIn && currentUser.partyKey === null);
+  if (hasWaited && (isLate || isForOther)) {
     if (isSignIn) platform.warnOfLink();
     return;
   }

@@ -5,6 +5,8 @@ import type PlatformService from '../../index.ts';
  * answer for all of their users. Follows the answer, which may come late, or change.
  */
 export async function followLocalNetwork(platform: PlatformService) {
+  // Without HTTPS, browsers ask nobody, and call the right refused.
+  if (!isSecureContext) return;
   const name = 'local-network-access' as PermissionName;
   const permission = await navigator.permissions.query({ name });
   const take = () => {
