@@ -141,6 +141,7 @@ test('a backend that doesn’t refuse the user is asked rarely while the relay d
   box.dropLinks();
   await attempts(page, 4);
   expect(backend.log.requests.filter((request) => request === 'GET users/me')).toHaveLength(1);
+  await expect(page.getByRole('heading', { name: 'Unable to connect to Chemistry Lab' })).toBeVisible();
 });
 
 test('a student watches the lesson on the own device', async ({ page, box, browser, baseURL }) => {

@@ -243,6 +243,7 @@ const failures: [what: string, fault: object, patience: number, words: string][]
     0,
     'This account is locked. Please try again.',
   ],
+  ['can’t answer, as a proxy says,', { status: 502 }, 0, 'Duru is currently offline, please try again later.'],
   ['never answers', { hang: true }, 30_000, 'Duru is currently offline, please try again later.'],
 ];
 for (const [what, fault, patience, words] of failures) {

@@ -36,6 +36,13 @@ export const isUnanswered = (error: unknown) => !(error instanceof UnreadableRep
 
 // Some callers need to know more about an answer.
 
+/** The statuses with which a proxy says that it gets no answer from the backend. */
+const NO_BACKEND = [502, 503, 504];
+
+/** The backend has given no answer. Whoever reads this can only wait. */
+export const isOffline = (failure: unknown) =>
+  isRequestFailure(failure) && (failure.status === undefined || NO_BACKEND.includes(failure.status));
+
 /** The backend has done nothing for this request. After other failures, it may have carried the request out. */
 export function isSurelyUndone(error: unknown) {
   const status = statusOf(error);

@@ -81,6 +81,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** Is true when the client couldn't enter the room because the user's session has expired. */
   @tracked sessionExpired = false;
   /**
+   * Is true when the relay hasn't led to the room's box in time. The client tries again at once, so `status` alone would
+   * never tell the user.
+   */
+  @tracked isRelaySilent = false;
+  /**
    * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
    * meantime.
    */
@@ -180,6 +185,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.logger.info('disconnect');
     this._chainBroken = false;
     this.sessionExpired = false;
+    this.isRelaySilent = false;
     this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;
@@ -365,6 +371,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   private handleConnect = () => {
     this.cancelTimeout();
+    this.isRelaySilent = false;
     this.setStatus('connecting');
     void sendHandshake(this);
   };
@@ -395,6 +402,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   private handleTimeout() {
     this.#timeout = undefined;
+    this.isRelaySilent = this.room?.containerised ?? false;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
     // Let the next attempt use HTTP instead of HTTPS, if this page may do that. Do this even if there is no socket any
