@@ -55,6 +55,8 @@ export default class StreamService extends StreamTargets {
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
   #orderTimer?: number;
+  /** The display with this client's share, if the last list had it paused. */
+  #pausedDisplay?: string;
   #shell?: Promise<ShellSharing>;
 
   constructor(owner: Owner) {
@@ -71,6 +73,7 @@ export default class StreamService extends StreamTargets {
     this.socket.on('start_stream', this.noteOrder);
     this.socket.on('display_list', this.stopWhenUnseen);
     this.socket.on('display_list', this.readList);
+    this.socket.on('display_list', this.followPause);
     this.socket.on('display_list', this.ended.readList);
     this.socket.on('display_list', this.sources.readList);
     this.socket.on('stop_stream', this.forgetToolbarRoute);
@@ -405,6 +408,21 @@ export default class StreamService extends StreamTargets {
     this.toldUnreachable.clear();
     this.endForgottenShare();
     this.correctSource();
+  };
+
+  /**
+   * Any presenter can let a paused share go on. Tell its owner, who may be reading something private behind the paused
+   * picture.
+   */
+  private followPause = () => {
+    const { frozen, myDisplay, resumedDisplayId } = this.socket;
+    const { intl, notifications } = this.platform;
+    const id = myDisplay?.id;
+    if (id !== undefined && id === this.#pausedDisplay && !frozen && id !== resumedDisplayId) {
+      const text = intl.t('service_platform.unpaused_notification');
+      notifications.show('display', text, [], { persistAfterTransition: true });
+    }
+    this.#pausedDisplay = frozen ? id : undefined;
   };
 
   /** Tells the box what is shared now, if it has missed a change, or has started a share anew that was drawn on. */

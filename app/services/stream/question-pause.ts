@@ -196,8 +196,8 @@ export default class QuestionPause {
       this.#pauseAtOnce(myDisplay);
     } else {
       this.#pause = null;
-      // While the questions are open, a colleague has let the share go on. The class now sees what the teacher reads.
-      if (pause.is === 'ending' || isOpen) this.#tell(intl.t('service_platform.unpaused_notification'));
+      // If a colleague has let the share go on, `StreamService` tells the user.
+      if (pause.is === 'ending') this.#tell(intl.t('service_platform.unpaused_notification'));
     }
   };
 

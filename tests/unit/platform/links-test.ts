@@ -1,7 +1,7 @@
 import { module, test } from 'qunit';
 import type PlatformService from 'duru/services/platform/index.ts';
 import { readStartAddress } from 'duru/services/platform/links/link.ts';
-import Steps from 'duru/services/platform/links/steps.ts';
+import Steps, { type Wish } from 'duru/services/platform/links/steps.ts';
 import { neighbour, type Direction } from 'duru/services/platform/saved-users.ts';
 import { versionAddress } from 'duru/services/version-redirect/index.ts';
 
@@ -21,22 +21,29 @@ module('Links, versions and saved users', () => {
     }
   });
 
-  test('what a link wants is done after a lost link, but not in the next lesson', async (assert) => {
+  test('what a link wants to show is shown after a lost link, but not in the next lesson', async (assert) => {
     const socket = { room: {}, status: 'disconnected' };
-    const links = new Steps({ socket } as unknown as PlatformService);
+    const platform = {
+      intl: { t: String },
+      logger: { info: () => {} },
+      notifications: { show: () => {} },
+      show: () => {},
+      socket,
+    };
+    const links = new Steps(platform as unknown as PlatformService);
     const { now } = Date;
-    for (const [minutes, isDone] of [
+    for (const [minutes, isShown] of [
       [2, true],
       [50, false],
     ] as const) {
       socket.status = 'disconnected';
-      const waiting = links.waitForConnection.perform().then(
+      const waiting = links.waitForRoom.perform({ routes: [] } as unknown as Wish).then(
         () => true,
         () => false,
       );
       Date.now = () => now() + minutes * 60_000;
       socket.status = 'connected';
-      assert.strictEqual(await waiting, isDone, `${minutes} minutes later`);
+      assert.strictEqual(await waiting, isShown, `${minutes} minutes later`);
       Date.now = now;
     }
   });

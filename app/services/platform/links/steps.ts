@@ -113,6 +113,10 @@ export default class Steps {
     if (await session.signInDirectly(authenticator, ...data)) router.transitionTo(ROOMS);
   });
 
+  /**
+   * Waits until the client is connected to a room. If that takes long, the link ends here: the next class may be in the
+   * room by now, and must not see what the user wanted to show before.
+   */
   waitForRoom = task(async ({ icon, name, noRoom, reconnecting, routes }: Wish) => {
     const { intl, logger, notifications, socket } = this.platform;
     if (socket.room && socket.isConnected) {
@@ -127,20 +131,16 @@ export default class Steps {
       notifications.show('room', intl.t(noRoom));
       await this.until.perform(() => socket.room !== null, ROOM_TIMEOUT_MS);
     }
-    await this.waitForConnection.perform();
-  });
-
-  /**
-   * Waits until the client is connected to the room. If that takes long, the link ends here: the next class may be in
-   * the room by now, and must not see what the user wanted to show before.
-   */
-  waitForConnection = task(async () => {
-    const { socket } = this.platform;
     // Unlike `performance.now`, this clock also runs while the computer sleeps.
     const begin = Date.now();
+    await this.waitForConnection.perform();
+    if (Date.now() - begin > LONG_ABSENCE_MS) throw new Error('the room was away for too long');
+  });
+
+  waitForConnection = task(async () => {
+    const { socket } = this.platform;
     await this.until.perform(() => socket.status === 'connected' || !socket.room);
     if (!socket.room) throw new Error('left room');
-    if (Date.now() - begin > LONG_ABSENCE_MS) throw new Error('the room was away for too long');
   });
 
   /** Asks the user whether to leave the organisation. Fails when the user stays. */

@@ -89,6 +89,9 @@ export const state = {
   /** The streams that this client has asked for, until the box has answered. */
   awaitedStreams: keptField<readonly { deviceId: string }[]>([]),
 
+  /** The id of the display whose picture this client has asked to go on. Is null once it has asked for a pause. */
+  resumedDisplayId: keptField<string | null>(null),
+
   showShareScreenPermissionsModal: keptField(false),
   showAccessibilityPermissionsModal: keptField(false),
   showShareInstructions: field(false),
@@ -303,8 +306,10 @@ export const methods = {
 
   canPauseStream: (socket: SocketService, display: DisplayRecord) =>
     maySee(socket, display) && socket.hasFreezeFeature && socket.canStopDisplay(display),
-  freezeStream: (socket: SocketService, freeze: boolean, delay: number, display_id: string) =>
-    socket.request('stream_freeze', { delay, display_id, freeze }),
+  freezeStream: (socket: SocketService, freeze: boolean, delay: number, display_id: string) => {
+    socket.resumedDisplayId = freeze ? null : display_id;
+    return socket.request('stream_freeze', { delay, display_id, freeze });
+  },
 
   hideStream: (socket: SocketService, display_id: string, hidden: boolean) =>
     socket.request('stream_hide', { display_id, hidden }),
