@@ -41,6 +41,8 @@ export function watchLeaving({ bridge, browser, ending, hideWindow, presence }: 
   let pressed: KeyboardEventInit | undefined;
   /** Whether the host itself closes the page, only to hear its refusal. */
   let isFreeing = false;
+  /** Whether the window is still being hidden. A window that fills the screen needs a second for that. */
+  let isHiding = false;
 
   /** Whether another page is about to take the place of the client's. */
   const isLeaving = () => isRequested || departure !== undefined;
@@ -69,10 +71,13 @@ export function watchLeaving({ bridge, browser, ending, hideWindow, presence }: 
     // answer at different times.
     if (pressed) return answer(false);
     // In all other cases, the window is being closed. A hidden one has no close button: a Mac asks because it shuts
-    // down, and a refusal would hold that up.
-    if (info.system === 'mac' && presence.isHidden) return answer(true);
+    // down, and a refusal would hold that up. Until the window is hidden, its user can press the button twice.
+    if (info.system === 'mac' && presence.isHidden && !isHiding) return answer(true);
     answer(false);
-    hideWindow().catch((error: Error) => console.warn(error.message));
+    isHiding = true;
+    hideWindow()
+      .catch((error: Error) => console.warn(error.message))
+      .finally(() => (isHiding = false));
     void bridge.raise('window.closed', null);
   }
 

@@ -205,8 +205,9 @@ test('a student who repeats a request is announced once, but again after having 
   await box.act(cora, 'control_request');
   await expect(notice('Cora')).toBeVisible();
 
-  // When the whole class asks, its notices must not cover the page.
-  await page.clock.runFor(10_000);
+  // When the whole class asks, its notices must not cover the page. The clock stands still, or a busy computer would take
+  // the first ones away before the test has read them.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 10_000));
   for (let number = 1; number <= 30; number++) await box.act(enter(`Eve ${number}`), 'control_request');
   await expect(page.getByText('Several students are asking for control.')).toBeVisible();
   await expect(page.getByText(/^Eve \d+ is asking for control/)).toHaveText([/^Eve 1 /, /^Eve 2 /]);

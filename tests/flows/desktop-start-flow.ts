@@ -155,10 +155,14 @@ test('a closed window doesn’t hold up a Mac that shuts down', async ({ desktop
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
   await desktop.command('wmctrl', '-c', 'Duru');
   await expect.poll(() => titles(desktop)).not.toContain('Duru');
-  // The system closes the window once more, although its user can't see it.
+  // The system closes the window once more, although its user can't see it. While the application is still busy with
+  // hiding it, the page stays, because its user may have pressed twice.
   const session = await page.context().newCDPSession(page);
-  void session.send('Page.close').catch(() => {}); // the page can be gone before it answers
-  await expect.poll(() => page.isClosed()).toBe(true);
+  const closeAgain = () => {
+    void session.send('Page.close').catch(() => {}); // the page can be gone before it answers
+    return page.isClosed();
+  };
+  await expect.poll(closeAgain).toBe(true);
 });
 
 test('the application ends with the session of its user', async ({ desktop, displaySize }) => {

@@ -144,9 +144,11 @@ test('a Mac can shut down while the window is closed, and its user’s drawings 
   await desktop.command('wmctrl', '-c', 'Duru');
   await expect.poll(() => keepsDrawings(page)).toBe(true);
 
-  const gone = page.waitForEvent('close');
-  await page.close({ runBeforeUnload: true });
-  await gone;
+  const closeAgain = async () => {
+    await page.close({ runBeforeUnload: true }).catch(() => {}); // fails once the page is gone
+    return page.isClosed();
+  };
+  await expect.poll(closeAgain).toBe(true);
   desktop.launch(options); // another program has stopped the shutdown, and the user opens the window again
   const again = await desktop.connect();
   await expect(again.getByLabel('Room Filter').or(shareButton(again)).first()).toBeVisible();

@@ -11,6 +11,7 @@ import type CloudService from '../cloud/index.ts';
 import type { RaisedEmergency } from '../cloud/operations/alerts.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type DeviceAlertsService from '../device-alerts/index.ts';
+import { unacknowledgedAlerts } from '../device-alerts/seen.ts';
 import type IntlService from '../intl/index.ts';
 import type NetworkService from '../network/index.ts';
 import type NotificationsService from '../notifications/index.ts';
@@ -156,10 +157,15 @@ export default class EmergencyService extends DuruService {
   isElsewhere = ({ room_group_id }: EmergencySyncPayload) =>
     liesElsewhere(this.socket.room?.room_group_id, room_group_id, this.cache.roomGroups);
 
-  /** Whether this device shows an alert that ends the lesson in the user's room. */
+  /**
+   * Whether an alert ends the lesson in the user's room. After a lost link, several alerts can come at once, and the one
+   * on the screen may be for another building.
+   */
   get interruptsLesson() {
-    const alert = this.activeUnacknowledgedDeviceAlert;
-    return alert !== null && !this.isElsewhere(alert.message);
+    if (!this.activeUnacknowledgedDeviceAlert) return false;
+    return unacknowledgedAlerts(this.deviceAlerts.seen).some(
+      (alert) => !this.deviceAlerts.mayBeOver(alert) && !this.isElsewhere(alert.message),
+    );
   }
 
   /** Whether the client is connected to a room whose lesson must stop because of an emergency. */

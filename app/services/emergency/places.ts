@@ -24,19 +24,17 @@ export function concernsRoom(room_group_id: string | null | undefined, { emergen
   return alert?.room_group_id === room_group_id && !alert.allow_location_access;
 }
 
-type Location = Pick<RoomGroup, 'ancestor_ids' | 'id'>;
-
-const isWithin = (inner: Location, outer: Location) =>
-  inner.id === outer.id || Boolean(inner.ancestor_ids?.includes(outer.id ?? ''));
-
 /**
- * Tells whether an alert for the location `alarmed` surely leaves out a room of the location `own`. If the client can't
- * tell where one of them is, the alert counts for the room.
+ * Tells whether an alert for the location `alarmed` surely leaves out a room of the location `own`. An alert on one floor
+ * counts for the whole building. If the client can't tell where one of them is, the alert counts for the room, too.
  */
-export function liesElsewhere(own: string | null | undefined, alarmed: string | null, locations: Location[]) {
-  const [room, alert] = [own, alarmed].map((wanted) => locations.find(({ id }) => id === wanted));
-  if (!room?.ancestor_ids || !alert?.ancestor_ids) return false;
-  return !isWithin(room, alert) && !isWithin(alert, room);
+export function liesElsewhere(
+  own: string | null | undefined,
+  alarmed: string | null,
+  locations: Pick<RoomGroup, 'id' | 'root_id'>[],
+) {
+  const [room, alert] = [own, alarmed].map((wanted) => locations.find(({ id }) => id === wanted)?.root_id);
+  return Boolean(room && alert) && room !== alert;
 }
 
 /**

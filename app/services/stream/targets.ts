@@ -28,6 +28,7 @@ import {
 } from '../../lib/enums/index.ts';
 import { capResolution } from '../../lib/util/capResolution.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type EmergencyService from '../emergency/index.ts';
 import type MediaDevicesService from '../media-devices/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type { OpaqueFile } from '../platform/index.ts';
@@ -73,6 +74,7 @@ const WIDE = 16 / 9;
  */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
+  @service declare emergency: EmergencyService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;

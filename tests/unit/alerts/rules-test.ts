@@ -58,18 +58,18 @@ module('Where an emergency is', function () {
     assert.true(concerns('4', [], alert({})), 'before the list has it');
   });
 
-  test('an alert leaves out a room only if both are surely in other places', (assert) => {
+  test('an alert leaves out a room only if it is surely in another building', (assert) => {
     const locations = [
-      { id: 'main', ancestor_ids: [] },
-      { id: 'ground floor', ancestor_ids: ['main'] },
-      { id: 'first floor', ancestor_ids: ['main'] },
-      { id: 'science', ancestor_ids: [] },
-      { id: 'odd' },
+      { id: 'main', root_id: 'main' },
+      { id: 'ground floor', root_id: 'main' },
+      { id: 'first floor', root_id: 'main' },
+      { id: 'science', root_id: 'science' },
+      { id: 'odd', root_id: null },
     ];
     const cases: [room: string | null | undefined, alarmed: string | null, isElsewhere: boolean][] = [
       ['science', 'main', true],
       ['ground floor', 'science', true],
-      ['ground floor', 'first floor', true],
+      ['ground floor', 'first floor', false],
       ['ground floor', 'main', false],
       ['main', 'ground floor', false],
       ['science', null, false],

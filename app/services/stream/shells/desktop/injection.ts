@@ -217,7 +217,9 @@ export default class Injection {
 
   /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */
   private get isScreenSeen() {
-    const { socket, streamer } = this.desktop.stream;
+    const { emergency, socket, streamer } = this.desktop.stream;
+    // The display can be black while an alert covers this screen. A press there could acknowledge the alert.
+    if (emergency.activeUnacknowledgedDeviceAlert) return false;
     const shown = streamer?.standIn ?? streamer?.source;
     return shown?.kind === 'screen' && !socket.frozen && this.screenSize !== null;
   }
