@@ -397,7 +397,16 @@ test('the class sees no second question being prepared, and a colleague’s Resu
   await endPoll(page);
   await expect.poll(isFrozen).toEqual([true]);
   await expect(unpaused).toBeHidden();
-  for (const display of box.room.displays) freeze(box.room, display, false);
+  const resume = () => box.room.displays.forEach((display) => freeze(box.room, display, false));
+  resume();
+  await expect(unpaused).toBeVisible();
+
+  // After a pause without questions, too.
+  await button(page, 'Back').last().click();
+  await expect(unpaused).toBeHidden();
+  await press(button(page, 'Pause'));
+  await expect.poll(isFrozen).toEqual([true]);
+  resume();
   await expect(unpaused).toBeVisible();
 });
 

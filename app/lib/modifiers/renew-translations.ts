@@ -26,8 +26,9 @@ export default modifier((page: HTMLElement) => {
     const known = texts.get(text);
     const translation = near.find(isTranslation);
     if (!text.isConnected) {
-      if (known) endTranslation(text); // the client has removed the text
-      else if (translation) putBack(text, translation); // the browser has just translated it
+      // Either the client has removed the text, or the browser has just translated it.
+      if (known) endTranslation(text);
+      else if (translation) putBack(text, translation);
     } else if (known && !known.translation.isConnected) {
       // The user wants to read the page as it was, so the browser has put the text into its old place.
       text.data = known.words;

@@ -6,7 +6,8 @@ import { blobToDataUrl } from '../util/blobToDataUrl.ts';
 import { jpegOf } from '../util/jpegOf.ts';
 import { sideBySide } from '../util/sideBySide.ts';
 import { tryParseJson } from '../util/tryParseJson.ts';
-import { arrayP, nullableP, numberP, objectP, orP, stringP } from '../validation/index.ts';
+import { arrayP, booleanP, nullableP, numberP, objectP, orP, stringP } from '../validation/index.ts';
+import { maybeP } from '../validation/tolerant.ts';
 import type { Background } from './board.ts';
 import { largestMultiplier } from './geometry.ts';
 import { gridTypes } from './grids.ts';
@@ -23,6 +24,8 @@ const copyP = objectP({
     objectP({
       /** The name of a paper, a picture as a data URL, or the number of an earlier board that has the same picture. */
       background: nullableP(orP(stringP, numberP)),
+      /** Whether all that is on the board is also in a saved picture. Copies of earlier versions don't tell. */
+      isSaved: maybeP(booleanP),
       objects: recordsP,
       preview: stringP,
     }),
@@ -63,6 +66,7 @@ export async function copyOf(data: BoardData, owner: string) {
     boardsWithDraft.slice(0, boardsSize),
     async ({ objects = [] }, slot) => ({
       background: await textOf(slot),
+      isSaved: !data.isUnsaved({ objects }),
       objects,
       preview: boardsPreviews[slot] ?? '',
     }),
@@ -94,9 +98,10 @@ async function restore(data: BoardData, owner: string | null) {
   if (!result.success || result.value.owner !== owner || data.isDrawnOn || data.boardsSize > 1) return;
   const { index, slots } = result.value;
   const backgrounds = await sideBySide(slots, ({ background }) => backgroundOf(background), PICTURES_AT_ONCE);
-  for (const [slot, { background, objects, preview }] of slots.entries()) {
+  for (const [slot, { background, isSaved, objects, preview }] of slots.entries()) {
     if (slot > 0) data.addBoard();
     data.setBoard(slot, { objects });
+    if (isSaved) data.markSaved(objects);
     data.setBackground(slot, backgrounds[typeof background === 'number' ? background : slot] ?? null);
     data.setPreview(slot, preview);
   }

@@ -4,7 +4,7 @@ import type { Background, BoardItem, BoardState } from '../../lib/whiteboard/boa
 
 export const MAX_WHITEBOARD = 50;
 
-/** Under this name, the device keeps the boards while the application starts anew. */
+/** Under this name, the device keeps the boards of a page that is hidden or has ended. */
 export const STORED_BOARDS = 'duru_boards';
 
 export const forgetStoredBoards = () => largeStore.remove(STORED_BOARDS);
@@ -71,7 +71,7 @@ export default class BoardData {
     return this.boards.some((board, other) => other !== slot && this.isUnsaved(board));
   }
 
-  private isUnsaved({ objects = [] }: BoardState) {
+  isUnsaved({ objects = [] }: BoardState) {
     return objects.some((item) => !this.#saved.has(item));
   }
 

@@ -99,6 +99,7 @@ export async function processCloudItems(service: PlayContentService, target: Tar
     if (isAudioOrVideo(file.mime ?? '')) addMedia(service, target, card, file);
     else downloads.push([card, file]);
   }
+  if (downloads.length === 0) return;
   // The user may have opened the list of files hours ago.
   const headers = await service.drive.headers();
   for (const [card, file] of downloads) {

@@ -41,7 +41,7 @@ export default class StreamService extends StreamTargets {
   networkTimer?: number;
   /**
    * Who has muted the loudspeakers of this Windows computer: its user, or a share, which then plays its sound in the room
-   * only. It is `unreported share` until Windows has reported this mute.
+   * only. It is `unreported share` until Windows has reported this mute, or for three seconds.
    */
   computerMutedBy: 'user' | 'share' | 'unreported share' | null = null;
   ended = new EndedShares(this);

@@ -9,7 +9,6 @@ import { ANY_WINDOW } from 'duru/services/platform/capture.ts';
 import type { DisplayRecord } from 'duru/services/socket/index.ts';
 import type StreamService from 'duru/services/stream/index.ts';
 import Share from 'duru/services/stream/share.ts';
-import { enterRoom, stream as streamOf } from '../../room.ts';
 
 const lines = (...text: string[]) => text.join('\r\n');
 
@@ -138,21 +137,6 @@ module('What a share is made of', function (hooks) {
     assert.strictEqual(await ask(refused(), 'lesson'), 'window');
     assert.strictEqual(await ask(lost(), 'lesson'), 'window', 'the running share starts anew');
     assert.strictEqual(await ask(lost(), 'new'), 'screen', 'the box has heard the wish before the link was lost');
-  });
-
-  test('who has paused their share hears when a colleague lets it go on', function (assert) {
-    const { platform } = this.owner.lookup('service:stream') as StreamService;
-    const { box, socket } = enterRoom(this.owner);
-    const report = (frozen: boolean) => box.push({ display_list: [streamOf('share', 'me', { frozen })] });
-    const notices = () => platform.notifications.toasts.entries.map(({ toast }) => toast.text);
-    box.agrees = true;
-    for (const freeze of [true, false, true]) {
-      void socket.freezeStream(freeze, 0, 'share');
-      report(freeze);
-    }
-    assert.deepEqual(notices(), [], 'the user has paused and resumed it');
-    report(false);
-    assert.deepEqual(notices(), ['Your display has been unpaused.']);
   });
 
   test('a camera that turns with its device is asked for no shape', async function (assert) {

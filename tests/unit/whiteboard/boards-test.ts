@@ -66,12 +66,19 @@ module('whiteboard: boards', () => {
     const keep = keepBoardsWhileHidden({
       currentUser: { boardData, isGuest: false, owner: 'a user:1' },
     } as unknown as PlatformService);
+    const writeBesideSaved = () => {
+      const saved = [{ type: 'Path' }];
+      boardData.addBoard();
+      boardData.setBoard(1, { objects: saved });
+      boardData.markSaved(saved);
+      boardData.draft = () => [{ type: 'IText' }];
+    };
     const steps: [what: string, change: () => unknown, isKept: boolean][] = [
       ['a drawing', () => boardData.setBoard(0, { objects: [{ type: 'Path' }] }), true],
       ['cleared boards', () => boardData.clearBoards(), false],
       ['a paper', () => boardData.setBackground(0, 'linesBig'), true],
       ['no paper', () => boardData.resetBackgrounds(), false],
-      ['a text that is still being written', () => (boardData.draft = () => [{ type: 'IText' }]), true],
+      ['a text that is still being written, beside a saved drawing', writeBesideSaved, true],
     ];
     const isStored = async () => Boolean(await largeStore.read(STORED_BOARDS));
     for (const [what, change, isKept] of steps) {
@@ -85,7 +92,9 @@ module('whiteboard: boards', () => {
     void restoreBoards(back, 'a user:1');
     // The user has left the whiteboard and opened it again, while large photos were still loading.
     await restoreBoards(back, 'a user:1');
-    assert.true(back.isDrawnOn);
+    assert.true(back.hasUnsaved, 'the text');
+    assert.true(back.isBoardDrawnOn(1));
+    assert.false(back.hasUnsavedBeside(0), 'the saved drawing');
   });
 
   test('nineteen steps lead back, and a new one leaves the others behind', (assert) => {
