@@ -27,20 +27,25 @@ async function enterClass(page: Page, box: Box) {
 
 test('when the list moves under the finger, the class sees no other student’s screen', async ({ page, box }) => {
   const { cora, dan, eve } = await enterClass(page, box);
-  const place = await middleOf(grant(page, 'Dan'));
-  await box.act(dan, 'control_request');
+  for (const student of [cora, dan]) await box.act(student, 'control_request');
+  await expect(page.getByText('Control Requests (2)')).toBeVisible();
+  await untilRead(grant(page, 'Cora'));
+  const place = await middleOf(grant(page, 'Cora'));
+  await box.act(cora, 'control_cancel');
   await expect(page.getByText('Control Requests (1)')).toBeVisible();
   await page.mouse.click(...place);
-  await untilRead(grant(page, 'Cora'));
+  await untilRead(grant(page, 'Dan'));
   expect(shown(box)).toEqual([]);
   await page.mouse.click(...place);
-  await expect.poll(() => shown(box), 'it is Cora’s card that has moved there').toEqual([cora.id]);
+  await expect.poll(() => shown(box), 'it is Dan’s card that has moved there').toEqual([dan.id]);
 
-  // Eve's request comes below Dan's. His card doesn't move, so a press on it counts at once.
+  // Eve's request comes below Cora's. Her card doesn't move, so a press on it counts at once.
+  await box.act(cora, 'control_request');
+  await untilRead(grant(page, 'Cora'));
   await box.act(eve, 'control_request');
   await expect(page.getByText('Control Requests (2)')).toBeVisible();
-  await page.mouse.click(...(await middleOf(grant(page, 'Dan'))));
-  await expect.poll(() => shown(box)).toEqual([cora.id, dan.id]);
+  await page.mouse.click(...(await middleOf(grant(page, 'Cora'))));
+  await expect.poll(() => shown(box)).toEqual([dan.id, cora.id]);
 });
 
 test('a press counts at once where the list stands still, though a student enters above', async ({ page, box }) => {
