@@ -100,6 +100,9 @@ test('the console of a shared computer tells no password, token or code', async 
 test('the private key signs, but nobody can take it away', async ({ page, backend }) => {
   await signIn(page);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  // If the test opened the database before the client, the client would find it empty for good.
+  const names = () => page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
+  await expect.poll(names).toContain('duru-identity');
   const key = () =>
     page.evaluate(
       () =>
