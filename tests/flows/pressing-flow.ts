@@ -155,6 +155,8 @@ for (const [place, open] of PAUSES) {
       await expect.poll(isFrozen).toEqual([!isRead]);
       if (!isRead) await turning.click();
       await expect.poll(isFrozen).toEqual([false]);
+      // For a second after a press, the client takes each change for what the user has wanted.
+      await shown.waitForTimeout(1000);
     }
   });
 }
