@@ -145,6 +145,8 @@ for (const [place, open] of PAUSES) {
     const turning = shown.getByRole('button', { name: /^(Pause|Resume)/ });
     for (const isDouble of [true, false]) {
       await expect(turning).toBeEnabled();
+      // For a second after a press, the client takes each change for what the user has wanted.
+      await shown.waitForTimeout(1000);
       await untilRead(turning);
       const pressing = pressWhenTurned(turning, isDouble);
       // A colleague is faster.
@@ -155,8 +157,6 @@ for (const [place, open] of PAUSES) {
       await expect.poll(isFrozen).toEqual([!isRead]);
       if (!isRead) await turning.click();
       await expect.poll(isFrozen).toEqual([false]);
-      // For a second after a press, the client takes each change for what the user has wanted.
-      await shown.waitForTimeout(1000);
     }
   });
 }
