@@ -162,6 +162,7 @@ test('a browser that opens its picker only after a click gets one', async ({ pag
   });
   await shareButton(page).click();
   const dialog = page.getByRole('dialog', { name: 'Share Screen' });
+  await expect(dialog, 'the box has answered').toBeVisible();
   box.hang();
   await dialog.getByRole('button', { name: 'Share Screen' }).click();
   await expect(dialog, 'nobody is asked to select what is selected').toBeHidden();
