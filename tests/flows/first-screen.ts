@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 
 /** The first screen may load at most this amount of scripts. */
-export const MOST_SCRIPT_KB = 352;
+export const MOST_SCRIPT_KB = 350;
 
 interface Seen {
   scripts: string[];
