@@ -67,10 +67,17 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   page,
   box,
 }) => {
+  const notice = page.getByText(`You are now connected to ${ROOM.name}.`);
   await page.clock.install();
+  await box.close();
   await enterRoom(page, BEN);
-  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
-  const notice = page.getByText(`You are connected to ${ROOM.name} again.`);
+  await expect(page.getByRole('heading', { name: `Unable to connect to ${ROOM.name}` })).toBeVisible();
+  await page.clock.fastForward('04:00');
+  await box.start();
+  await expect(notice, 'after an evening at home').toBeVisible();
+
+  await page.clock.fastForward('01:00');
+  await expect(notice).toBeHidden();
   await dropLink(box);
   await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(notice, 'after a short loss').toBeHidden();

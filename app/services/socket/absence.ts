@@ -12,8 +12,11 @@ const LOOK_EVERY_MS = 10_000;
 export default class Absence {
   #isLong = false;
   #looking: number;
-  /** When the client was last seen with a link. Until the first link, there is nothing to come back to. */
-  #seenAt = Infinity;
+  /**
+   * When the client was last seen with a link. Before the first link, this is when the user entered the room: whoever did
+   * that at home may open their laptop in another room.
+   */
+  #seenAt = Date.now();
 
   constructor(private link: Pick<Link, 'isConnected'>) {
     this.#looking = setIntervalInRunLoop(this.#look, LOOK_EVERY_MS);

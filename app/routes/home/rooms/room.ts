@@ -211,11 +211,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       visit.isKicked = false;
       visit.knowsExpiry = false;
       this.roomCodeChecked = false;
+      // Whoever has just typed the room's code knows where they are.
+      if (this.#absence?.end() && !visit.isRoomCodeTyped) this.sayWhere();
       // The box has accepted the code. If it refuses the same code later, the room has got a new one, so don't warn the
       // user of a wrong code then.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
-      if (this.#absence?.end()) this.sayWhere();
     } else if (visit.isInside) {
       visit.isInside = false;
       // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
