@@ -61,9 +61,15 @@ export default class BoardData {
     return (this.boards[slot]?.objects ?? []).length > 0;
   }
 
-  /** Tells whether the user has drawn something that isn't in any saved picture. */
+  /** Tells whether the user has drawn something that isn't in any saved picture, or has prepared the boards. */
   get hasUnsaved() {
-    return this.boards.some((board) => this.isUnsaved(board));
+    return this.isPrepared || this.boards.some((board) => this.isUnsaved(board));
+  }
+
+  /** Tells whether several boards have pictures, such as the pages of a worksheet, and nobody has drawn on them yet. */
+  private get isPrepared() {
+    const pictures = this.backgrounds.slice(0, this.boardsSize).filter((each) => each instanceof HTMLImageElement);
+    return pictures.length > 1 && !this.isDrawnOn;
   }
 
   /** Tells the same about all boards but this one. */
