@@ -1,6 +1,6 @@
 /**
- * The ancestors of each element that has had the focus, the nearest first. They are stored, because an element that was
- * removed from the page no longer knows them.
+ * The ancestors of each element that has had the focus, the nearest first. A row of a list is followed by the rows beside
+ * it. They are stored, because an element that was removed from the page no longer knows them.
  */
 const surroundings = new WeakMap<Element, Element[]>();
 
@@ -24,11 +24,23 @@ const STAYS_COVERED_MS = 1000;
 /** Returns the element that has the focus, or that had it until the element was removed, covered or disabled. */
 export const lastFocused = () => (document.activeElement === document.body ? last : document.activeElement);
 
+/**
+ * Returns the rows below and above a row of a list. When the row is removed, Tab goes on from there, and not from the
+ * beginning of the list. An item that the user can move takes Enter for itself, so this returns what is in it.
+ */
+function rowsBeside(row: Element) {
+  if (row.localName !== 'li') return [];
+  return [row.nextElementSibling, row.previousElementSibling].flatMap(
+    (other) => (other?.matches('[data-sortable-item]') ? other.firstElementChild : other) ?? [],
+  );
+}
+
 export function rememberFocus() {
   last = document.activeElement === document.body ? null : document.activeElement;
   if (!last) return;
   const around: Element[] = [];
-  for (let parent = last.parentElement; parent; parent = parent.parentElement) around.push(parent);
+  for (let parent = last.parentElement; parent; parent = parent.parentElement)
+    around.push(parent, ...rowsBeside(parent));
   surroundings.set(last, around);
 }
 
