@@ -5,13 +5,29 @@ import { readStartAddress, signsIn } from './link.ts';
 /** A link that signs somebody in waits no longer than this for another tab. */
 const SIGN_IN_WAITS_MS = 60_000;
 
+/** This entry of the tab's storage says that a link has yet to sign somebody in. The link's code is stored nowhere. */
+const AWAITS_SIGN_IN = 'duru:awaits_sign_in';
+
+/** Returns undefined if the browser refuses this page its storage. */
+function inTab<Result>(use: (storage: Storage) => Result) {
+  try {
+    return use(sessionStorage);
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * In a browser, a link and a sign-in token can reach the client as parameters of the page's address. This signs the
  * user in with the token, and then follows the link.
  */
 export async function followStartLink(platform: PlatformService) {
   const { cleaned, link, token } = readStartAddress(location.href);
-  if (cleaned === location.href) return;
+  const isSignIn = token !== null || (link !== null && signsIn(link));
+  // Only the page itself knew the link's code, and the user has reloaded the page.
+  const isLost = !isSignIn && Boolean(inTab((tab) => tab.getItem(AWAITS_SIGN_IN)));
+  if (cleaned === location.href && !isLost) return;
+  if (isSignIn) inTab((tab) => tab.setItem(AWAITS_SIGN_IN, 'yes'));
   // The token signs a user in, so it must stay neither in the address nor in the history.
   history.replaceState(history.state, '', cleaned);
   // Unlike `performance.now`, this clock also runs while the computer sleeps.
@@ -24,14 +40,14 @@ export async function followStartLink(platform: PlatformService) {
   const isSameParty = currentUser.watchParty();
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
-  const isSignIn = token !== null || (link !== null && signsIn(link));
   const isLate = isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS;
   // Whoever logs the last user out before they close that tab wants their own account, too.
   const isForOther = !isSameParty() && !(isSignIn && currentUser.partyKey === null);
-  if (hasWaited && (isLate || isForOther)) {
-    if (isSignIn) platform.warnOfLink();
-    return;
+  const isOver = hasWaited && (isLate || isForOther);
+  if (isLost || (isOver && isSignIn)) platform.warnOfLink();
+  if (!isOver) {
+    if (token) await platform.handleAutoSignIn(token);
+    if (link) await platform.handleLink(link);
   }
-  if (token) await platform.handleAutoSignIn(token);
-  if (link) await platform.handleLink(link);
+  inTab((tab) => tab.removeItem(AWAITS_SIGN_IN));
 }
