@@ -85,6 +85,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    * never tell the user.
    */
   @tracked isRelaySilent = false;
+  /** Is true when the backend doesn't have this room any more. */
+  @tracked isRoomGone = false;
   /**
    * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
    * meantime.
@@ -186,6 +188,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._chainBroken = false;
     this.sessionExpired = false;
     this.isRelaySilent = false;
+    this.isRoomGone = false;
     this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;

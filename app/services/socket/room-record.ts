@@ -1,3 +1,4 @@
+import { NotFoundError } from '@warp-drive/legacy/adapter/error';
 import { atMost } from '../../lib/util/inTime.ts';
 import type Room from '../../models/room.ts';
 import type Link from './link.ts';
@@ -54,13 +55,16 @@ export default class RoomRecord {
       await room.reload();
       if (this.#link.room !== room) return;
       this.#link.roomNeedsReload = false;
+      this.#link.isRoomGone = false;
       this.#hasFailed = false;
     } catch (error) {
       this.#link.logger.warn('failed to reload room', { error });
+      if (this.#link.room !== room) return;
       // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
-      if (this.#link.room === room) this.#hasFailed = wasOnline && navigator.onLine;
+      this.#hasFailed = wasOnline && navigator.onLine;
+      this.#link.isRoomGone = error instanceof NotFoundError;
     }
     // If this request has failed, the list of rooms may have brought the new address meanwhile.
-    if (this.#link.room === room) this.#link.checkAddress();
+    this.#link.checkAddress();
   }
 }
