@@ -30,6 +30,7 @@ test('whoever keeps the browser from the boxes learns what to press, and then ge
 }) => {
   await enterRoom(page);
   await expect(page.getByRole('heading', { name: 'Unable to connect to Chemistry Lab' })).toBeVisible();
+  await expect(page.getByText('If your browser asks')).toBeVisible();
   await context.grantPermissions([]);
   await expect(page.getByText('switch on "Local network"')).toBeVisible();
   await context.grantPermissions([ACCESS]);

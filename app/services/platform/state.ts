@@ -87,8 +87,11 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked isOpenAtLoginRefused = false;
   @tracked isHttpsContext = false;
   @tracked isPwa = false;
-  /** The browser keeps this page from the boxes, because the user or the school has refused. */
-  @tracked isLocalNetworkRefused = false;
+  /**
+   * Whether the browser lets this page reach the boxes. The user or the school can refuse. With `prompt`, the browser may
+   * just be asking the user.
+   */
+  @tracked localNetworkAccess: PermissionState = 'granted';
   @tracked isSafari = false;
   @tracked isChrome = false;
   @tracked userAgent = '';

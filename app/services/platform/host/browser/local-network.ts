@@ -10,7 +10,7 @@ export async function followLocalNetwork(platform: PlatformService) {
   const name = 'local-network-access' as PermissionName;
   const permission = await navigator.permissions.query({ name });
   const take = () => {
-    platform.isLocalNetworkRefused = permission.state === 'denied';
+    platform.localNetworkAccess = permission.state;
     if (permission.state === 'granted') platform.trigger('local_network_allowed');
   };
   permission.addEventListener('change', take, { signal: platform.signal });
