@@ -195,6 +195,15 @@ test('a playlist waits for its files, but not for one that is removed', async ({
   expect(
     backend.state.data.video_playlists.map(({ name, video_playlist_items: items }) => [name, items.length]),
   ).toEqual([['Volcanoes', 2]]);
+
+  // A link needs no room on the disk, so it is saved without the picture.
+  await button(page, 'Close').click();
+  await button(page, 'Add Content Links').click();
+  await addLinks(page, 'https://lava.example/song');
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('A Song');
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByText('not all items could be added')).toBeVisible();
 });
 
 test('a playlist that is read slowly plays, and is saved whole, with what another device adds meanwhile', async ({

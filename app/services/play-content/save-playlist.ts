@@ -100,7 +100,9 @@ async function storeAndTell(
     if (isWhole) {
       const text = intl.t('route_direct_video_playlist_dialog.playlist_updated_notification_icu', { isNew });
       notifications.show('check', text);
-    } else notifications.sorry();
+    } else {
+      notifications.showWarning(intl.t('route_direct_video_playlist_dialog.playlist_incomplete_notification'));
+    }
     return playlist;
   } catch (error) {
     logger.warn(isNew ? 'error while creating' : 'error while saving', { error });
