@@ -26,7 +26,7 @@ export default class IdentityCheck {
   /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
   /** The running renewal of this client's identity. All callers share it, until another person signs in. */
-  #renewal?: { partyKey: string; done: Promise<void> };
+  #renewal?: { isSameParty: () => boolean; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}
 
@@ -45,17 +45,18 @@ export default class IdentityCheck {
   async check() {
     const { logger, partyKey, platform, session } = this.user;
     if (!platform.hasOfflineMode || !partyKey) return;
+    const isSameParty = this.user.watchParty();
     logger.info('checking identity');
     try {
-      await this.renewOnce(partyKey);
-      if (this.user.partyKey !== partyKey) return;
+      await this.renewOnce();
+      if (!isSameParty()) return;
       Logger.addContext('identity', session.read('identity'));
       this.#backoff = FIRST_RETRY_MS;
       const delay = Math.min(LATEST_MS, Math.max(SOONEST_MS, Math.min(this.untilRenewal, this.untilExpiry)));
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (this.user.partyKey === partyKey && !isRefusedForGood(error)) this.retry();
+      if (isSameParty() && !isRefusedForGood(error)) this.retry();
     }
   }
 
@@ -65,12 +66,13 @@ export default class IdentityCheck {
    */
   async provide(isWanted: () => boolean) {
     const { crypto, partyKey, session } = this.user;
-    const isMissing = () => this.user.partyKey === partyKey && !(crypto.keyPair?.hasIdentity && this.isValid);
+    const isSameParty = this.user.watchParty();
+    const isMissing = () => isSameParty() && !(crypto.keyPair?.hasIdentity && this.isValid);
     await crypto.load();
     while (partyKey && isWanted() && isMissing()) {
       if (this.#renewal || performance.now() >= this.#providesFrom) {
         try {
-          await this.renewOnce(partyKey);
+          await this.renewOnce();
           return;
         } catch (error) {
           if (isMissing())
@@ -101,15 +103,15 @@ export default class IdentityCheck {
     notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  private async renewOnce(partyKey: string) {
-    if (this.#renewal?.partyKey !== partyKey) {
-      const isSameParty = () => this.user.partyKey === partyKey;
+  private async renewOnce() {
+    if (!this.#renewal?.isSameParty()) {
+      const isSameParty = this.user.watchParty();
       const done = this.renew(isSameParty).catch(async (error: unknown) => {
         this.user.logger.warn('getting identity failed', { error });
         if (isRefusedForGood(error) && isSameParty()) await this.endSession();
         throw error;
       });
-      const renewal = { partyKey, done };
+      const renewal = { isSameParty, done };
       this.#renewal = renewal;
       const forget = () => {
         if (this.#renewal === renewal) this.#renewal = undefined;

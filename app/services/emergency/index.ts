@@ -260,8 +260,7 @@ export default class EmergencyService extends DuruService {
     const { socket, stream, timer } = this;
     const { myDisplay } = socket;
     const { streamer } = stream;
-    const shown = streamer?.standIn ?? streamer?.source;
-    if (!streamer || shown?.kind !== 'screen') return;
+    if (streamer?.shown.kind !== 'screen') return;
     const isCounting = myDisplay !== null && timer.shouldShowTimerModal(myDisplay);
     if (isCounting && streamer.streamType === StreamTypes.WEBRTC) stream.trigger('hideAlert');
     else void stream.takeOff();

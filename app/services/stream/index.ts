@@ -428,7 +428,7 @@ export default class StreamService extends StreamTargets {
   /** Tells the box what is shared now, if it has missed a change, or has started a share anew that was drawn on. */
   private correctSource() {
     const { sharedDisplay, socket, streamer } = this;
-    const name = streamer && nameForBox(streamer.standIn ?? streamer.source);
+    const name = streamer && nameForBox(streamer.shown);
     if (!sharedDisplay || !name || socket.streamSource === name) return;
     socket.setStreamSource(name).catch((error: unknown) => {
       this.logger.warn('the box has another source for the share', { error });

@@ -59,6 +59,11 @@ export default class Share {
     this.source = source;
   }
 
+  /** What the displays show of this device now. */
+  get shown() {
+    return this.standIn ?? this.source;
+  }
+
   /** Registers how a step is undone when the share stops. If the share has already stopped, `undo` runs at once. */
   onStop(undo: () => void) {
     if (this.isStopped) undo();

@@ -57,6 +57,10 @@ function signedIn(fetch: () => object, differences: object = {}) {
       read: (key: string) => data[key],
       write: (key: string, value: unknown) => (data[key] = value),
     },
+    watchParty: (): (() => boolean) => {
+      const { partyKey } = user;
+      return () => user.partyKey === partyKey;
+    },
     ...differences,
   };
   const check = new IdentityCheck(user as unknown as CurrentUserService);

@@ -220,8 +220,7 @@ export default class Injection {
     const { emergency, socket, streamer } = this.desktop.stream;
     // The display can be black while an alert covers this screen. A press there could acknowledge the alert.
     if (emergency.activeUnacknowledgedDeviceAlert) return false;
-    const shown = streamer?.standIn ?? streamer?.source;
-    return shown?.kind === 'screen' && !socket.frozen && this.screenSize !== null;
+    return streamer?.shown.kind === 'screen' && !socket.frozen && this.screenSize !== null;
   }
 
   private async askForRight() {
