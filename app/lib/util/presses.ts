@@ -22,6 +22,9 @@ export const isDouble = (first: MouseEvent, second: MouseEvent) =>
   second.timeStamp - first.timeStamp < SETTLES_IN_MS &&
   Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX;
 
+/** The second half of a double click would undo the first one, or press what has moved there. */
+export const isSecondClick = ({ detail }: MouseEvent) => detail > 1;
+
 /** When the user has seen a change. `at` is infinite until then. */
 export interface Moment {
   at: number;
