@@ -172,6 +172,10 @@ test('a default room that was changed on another device is the one to enter', as
   amira.default_room_id = '3';
   await page.goto('/');
   await expect(page).toHaveURL(/room\/3$/);
+  // The school has deleted this one.
+  amira.default_room_id = '999';
+  await page.goto('/');
+  await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
 test('the address of a room that is gone leads back to the others', async ({ page }) => {

@@ -4,6 +4,7 @@ import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
+import { NotFoundError } from '@warp-drive/legacy/adapter/error';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import { DisplayType } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
@@ -187,6 +188,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   /** A screen of the room that can't be loaded leaves the user in the room, where the share goes on. */
   @action
   error(error: unknown, { to }: Transition) {
+    const isDefault = to?.find(({ name }) => name === ROOM)?.params?.room_id === this.currentUser.defaultRoomId;
+    if (!this.visit && isDefault && error instanceof NotFoundError) {
+      // The client enters this room by itself, so its end must not keep the user from the others.
+      this.router.transitionTo('home.rooms');
+      return false;
+    }
     if (!this.visit || !to?.name.startsWith(`${ROOM}.`)) return true;
     this.logger.warn('a screen of the room could not be opened', { error });
     this.notifications.showWarning(this.intl.t('routes_error.error_notification'));
