@@ -162,12 +162,28 @@ test('a browser that opens its picker only after a click gets one', async ({ pag
   });
   await shareButton(page).click();
   const dialog = page.getByRole('dialog', { name: 'Share Screen' });
-  await expect(dialog, 'the box has answered').toBeVisible();
+  const awaited = dialog.getByRole('button', { name: 'Share Screen' });
+  await expect(awaited).toBeVisible();
   box.hang();
-  await dialog.getByRole('button', { name: 'Share Screen' }).click();
+  await awaited.click();
   await expect(dialog, 'nobody is asked to select what is selected').toBeHidden();
   expect(receiver(box)?.frames ?? 0).toBe(0);
   await box.wake();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
+
+  // The user asks for the sound of a computer that has no loudspeaker.
+  await stopButton(page).click();
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    mediaDevices.getDisplayMedia = (wishes) =>
+      wishes?.audio
+        ? Promise.reject(new DOMException('Could not start audio source', 'NotReadableError'))
+        : ask(wishes);
+  });
+  await shareButton(page).click();
+  await awaited.click();
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
 

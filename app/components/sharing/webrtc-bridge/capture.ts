@@ -16,6 +16,13 @@ const FORBIDDEN_MS = 200;
 export const isDeclined = (error: unknown) =>
   error instanceof DOMException && error.name === 'NotAllowedError' && !error.message.includes('by system');
 
+/**
+ * Whether the user has asked for the computer's sound in the browser's picker, but the computer has no loudspeaker.
+ * Chromium then captures no picture either.
+ */
+const lacksSound = (error: unknown) =>
+  error instanceof DOMException && error.name === 'NotReadableError' && error.message.includes('audio');
+
 async function openPicker(options: DisplayMediaStreamOptions) {
   // Don't measure the time instead: a slow computer may handle the refusal late. This timer then fires late, too.
   let canBeClosed = false;
@@ -40,7 +47,7 @@ export async function captureScreen(
 ) {
   const { targetFrameRate, targetHeight, targetWidth } = stream;
   const prepared = await platform.host.capture?.prepare(sourceId);
-  const hasSound = prepared?.hasSound ?? sourceId === null;
+  let hasSound = prepared?.hasSound ?? sourceId === null;
   const whole = platform.host.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const openSound = sourceId === null ? platform.host.capture?.openSound : undefined;
   const capture = async () => {
@@ -65,7 +72,8 @@ export async function captureScreen(
   try {
     return await capture();
   } catch (error) {
-    if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
+    if (lacksSound(error)) hasSound = false;
+    else if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
     // Browsers let a page capture the screen only soon after a click. A student who has clicked on Request Control may
     // get control minutes later, so ask for another click.
     return await stream.afterClick(capture);
