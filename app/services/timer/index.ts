@@ -19,7 +19,12 @@ import type StorageService from '../storage/index.ts';
 const MINUTE_S = 60;
 const DEFAULT_DURATION_S = 5 * MINUTE_S;
 const LOW_TIME_S = 6;
-const TICKS_A_SECOND = 30;
+/**
+ * Each tick renders what depends on the time. More ticks would take a cheap laptop most of its processor, and a countdown
+ * can run for a whole exam. Only for the last seconds, the timer's bar moves so fast that one would see it jump.
+ */
+const TICKS_A_SECOND = 4;
+const LOW_TICKS_A_SECOND = 30;
 /** The box reports the end of a countdown within this time, unless the link is lost. */
 const END_REPORT_S = 2;
 /** After this time, the device has slept, and nobody waits for the sound any more. Hidden pages count once a minute. */
@@ -328,14 +333,24 @@ export default class TimerService extends DuruService {
 
   /** Counts on from the box's latest record while a timer runs that this client may stop, now or later. */
   private followTime() {
-    clearInterval(this.#ticking);
     this.elapsed = 0;
     this.#recordedAt = performance.now();
-    const runs = this.timing && !this.paused && (this.currentUser.isPresenter || !this.isTimerDisabled);
-    if (runs) this.#ticking = setIntervalInRunLoop(this.tick, 1000 / TICKS_A_SECOND);
+    this.startTicking();
   }
 
-  private tick = () => {
+  private startTicking() {
+    clearInterval(this.#ticking);
+    const runs = this.timing && !this.paused && (this.currentUser.isPresenter || !this.isTimerDisabled);
+    if (!runs) return;
+    const { isTimerLow } = this;
+    const tick = () => {
+      this.tick();
+      if (this.isTimerLow !== isTimerLow) this.startTicking();
+    };
+    this.#ticking = setIntervalInRunLoop(tick, 1000 / (isTimerLow ? LOW_TICKS_A_SECOND : TICKS_A_SECOND));
+  }
+
+  private tick() {
     this.elapsed = (performance.now() - this.#recordedAt) / 1000;
     const { record } = this;
     const late = this.elapsed - (record?.remainingTime ?? 0) / 1000;
@@ -343,5 +358,5 @@ export default class TimerService extends DuruService {
     // The class waits for the sound, so end the countdown without the box.
     if (late < LATEST_S) this.handleTimerUpdate({ ...record, phase: TimerPhase.END, remainingTime: 0 });
     else this.handleTimerUpdate({ ...record, phase: TimerPhase.PRESTART, remainingTime: record.duration });
-  };
+  }
 }

@@ -73,7 +73,7 @@ module('The timer beside a share', function (hooks) {
     const say = (phase: string) => {
       box.push({ timer: { duration: 9000, ownerSessionId, phase, position: timer.position, remainingTime: 9000 } });
     };
-    const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 70));
+    const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 300));
     const start = timer.startTimer();
     say('start');
     box.answer('timer_start', { success: true });
