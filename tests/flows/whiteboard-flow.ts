@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
 import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, setHidden, test, untilRead } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
-import { endHiddenPage, keepsDrawings, stored } from './stored.ts';
+import { keepsDrawings, stored } from './stored.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
 test.use({
@@ -740,13 +740,14 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   expect(questions).toHaveLength(2);
 });
 
-test('boards outlive a hidden page that the browser ends, unless they were cleared', async ({ page, box }) => {
+test('boards outlive a hidden page and the battery, unless they were cleared', async ({ page, box }) => {
   const opened = async () => {
     await page.locator('canvas').nth(1).waitFor();
     await expect(page.getByText('The whiteboard is loading')).toBeHidden();
   };
   const net: Place = [640, 300];
   const line: Place = [750, 300];
+  await page.clock.install();
   await enterRoom(page);
   expect(box.room.displays).toEqual([]);
   await openWhiteboard(page);
@@ -759,11 +760,15 @@ test('boards outlive a hidden page that the browser ends, unless they were clear
     [800, 300],
   ]);
   await expectColour(page, line, BLACK);
+  await page.clock.fastForward('01:00');
+  await expect.poll(() => keepsDrawings(page), 'a battery tells nobody of its end').toBe(true);
   await click(page, 'Whiteboard Insert Text', 'large');
   await page.mouse.click(300, 500);
   await page.keyboard.type('Wimbledon');
 
-  await endHiddenPage(page);
+  await setHidden(page, true);
+  await expect.poll(async () => (await stored(page)).includes('Wimbledon')).toBe(true);
+  await page.reload();
   await opened();
   await expectColour(page, line, BLACK);
   await click(page, 'Next Board');
@@ -774,9 +779,9 @@ test('boards outlive a hidden page that the browser ends, unless they were clear
   await expect.poll(() => keepsDrawings(page)).toBe(true);
   expect(await stored(page), 'the text that was still being written came back').toContain('Wimbledon');
   await setHidden(page, false);
-  await expect.poll(() => keepsDrawings(page)).toBe(false);
   await click(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
   await expectColour(page, net, WHITE);
+  await expect.poll(() => keepsDrawings(page)).toBe(false);
   await setHidden(page, true);
   await page.reload();
   await opened();

@@ -34,6 +34,7 @@ import {
 } from './files.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay } from './freezing.ts';
 import { createHost } from './host/index.ts';
+import { createBoardsCopy } from './host/keep-boards.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
 import type Links from './links/index.ts';
@@ -66,6 +67,7 @@ export default class PlatformService extends Capabilities {
   host = createHost(this);
   defaultBackendName = defaultBackend.name;
   appletStorage = new AppletStorage(this);
+  copyBoards = createBoardsCopy(this);
 
   constructor(owner: Owner) {
     super(owner);

@@ -1,10 +1,9 @@
 import { module, test } from 'qunit';
 import { largeStore } from 'duru/lib/device-storage/large-store.ts';
-import { sleep } from 'duru/lib/util/sleep.ts';
 import { restoreBoards } from 'duru/lib/whiteboard/boards-copy.ts';
 import History from 'duru/lib/whiteboard/history.ts';
 import BoardData, { forgetStoredBoards, MAX_WHITEBOARD, STORED_BOARDS } from 'duru/services/current-user/boards.ts';
-import { keepBoards, keepBoardsWhileHidden } from 'duru/services/platform/host/keep-boards.ts';
+import { createBoardsCopy, keepBoards } from 'duru/services/platform/host/keep-boards.ts';
 import type PlatformService from 'duru/services/platform/index.ts';
 
 /** Creates one board for each name. Its only object has this name, so that tests can tell the boards apart. */
@@ -74,9 +73,9 @@ module('whiteboard: boards', () => {
     assert.notOk(await largeStore.read(STORED_BOARDS));
   });
 
-  test('of a hidden page, only what is on the boards is kept', async (assert) => {
+  test('the device has a copy of what is on the boards, and of nothing else', async (assert) => {
     const boardData = new BoardData();
-    const keep = keepBoardsWhileHidden({
+    const copy = createBoardsCopy({
       currentUser: { boardData, isGuest: false, owner: 'a user:1' },
     } as unknown as PlatformService);
     const writeBesideSaved = () => {
@@ -96,8 +95,7 @@ module('whiteboard: boards', () => {
     const isStored = async () => Boolean(await largeStore.read(STORED_BOARDS));
     for (const [what, change, isKept] of steps) {
       change();
-      keep(true);
-      for (let look = 0; look < 100 && (await isStored()) !== isKept; look += 1) await sleep(20);
+      await copy();
       assert.strictEqual(await isStored(), isKept, what);
     }
 

@@ -23,25 +23,19 @@ async function store({ currentUser }: PlatformService) {
 }
 
 /**
- * Browsers, phones and tablets may end a hidden page without a question. Returns a function to call when the page was
- * hidden, which stores the user's drawings, and when it is shown again, which deletes the copy. If the copy stayed, it
- * could bring back what the user has cleared since.
+ * Returns a function that brings the device's copy of the user's drawings up to date. When the user has cleared the
+ * boards, it deletes the copy. Call it while the user draws, because nothing tells a page that the battery ends. Call it
+ * also when the page was hidden: browsers, phones and tablets may then end it without a question.
  */
-export function keepBoardsWhileHidden(platform: PlatformService) {
-  let isHidden = false;
+export function createBoardsCopy(platform: PlatformService) {
   let isStored = false;
-  const follow = oneAtATime(async () => {
+  return oneAtATime(async () => {
     try {
-      const isKept = isHidden && (await store(platform));
-      // The page may be hidden again by now: a quick user clears the boards while their last copy is still being written.
+      const isKept = await store(platform);
       if (isStored && !isKept) await forgetStoredBoards();
       isStored = isKept;
     } catch (error) {
-      platform.logger.warn('the drawings of the hidden page are not stored', { error });
+      platform.logger.warn('the device has no copy of the drawings', { error });
     }
   });
-  return (hidden: boolean) => {
-    isHidden = hidden;
-    void follow();
-  };
 }

@@ -2,7 +2,6 @@ import { getStoredHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 import { followStartLink } from '../../links/start.ts';
 import { readUserAgent } from '../../user-agent.ts';
-import { keepBoardsWhileHidden } from '../keep-boards.ts';
 import { followLocalNetwork } from './local-network.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
@@ -34,8 +33,8 @@ export function setUpBrowser(platform: PlatformService) {
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
   listenToPage(platform);
-  const keepBoards = keepBoardsWhileHidden(platform);
-  document.addEventListener('visibilitychange', () => keepBoards(document.hidden), { signal: platform.signal });
+  const keepBoards = () => document.hidden && void platform.copyBoards();
+  document.addEventListener('visibilitychange', keepBoards, { signal: platform.signal });
   followLocalNetwork(platform).catch(() => platform.logger.info('this browser asks nobody about the local network'));
   // Follow the link in the page's address only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));

@@ -2,7 +2,7 @@ import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
-import { keepBoards, keepBoardsWhileHidden } from '../../keep-boards.ts';
+import { keepBoards } from '../../keep-boards.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 import { sharingNotice } from '../../still-sharing.ts';
 
@@ -32,10 +32,9 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   const fail = (error: unknown) => logger.error('failed to read the arguments of this start', { error });
   const followStart = () => shell.system.launch().then(follow, fail);
 
-  // When a Mac shuts down, it ends the page of a closed window at once.
-  const keepWhileClosed = keepBoardsWhileHidden(platform);
   listen('window.closed', () => {
-    keepWhileClosed(true);
+    // When a Mac shuts down, it ends the page of a closed window at once.
+    void platform.copyBoards();
     platform.closed = true;
     hasLink = false;
     platform.trigger('window_close');
@@ -45,7 +44,6 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   });
   listen('window.shown', () => {
     if (!platform.closed) return;
-    keepWhileClosed(false);
     platform.closed = false;
     platform.trigger('window_show');
     if (platform.socket.isConnected) platform.markActiveOnDisk(true);

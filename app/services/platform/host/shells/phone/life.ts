@@ -3,7 +3,6 @@ import type { PhoneEvents, PhoneApi } from '../../../../../../shells/phone/api.t
 import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
 import type PlatformService from '../../../index.ts';
 import { followLink } from '../../follow-link.ts';
-import { keepBoardsWhileHidden } from '../../keep-boards.ts';
 
 /** The splash screen disappears after this time at the latest, so that the user sees a start that hangs. */
 const SPLASH_TIMEOUT_MS = 2000;
@@ -19,17 +18,15 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
   // The constructor of `PlatformService` is still running. Lock the orientation when it has ended.
   queueMicrotask(() => platform.turnToOrientation());
 
-  const keepBoards = keepBoardsWhileHidden(platform);
   listen('pause', () => {
     logger.info('capacitor pause');
     // The whiteboard closes now, so a text that the user is still writing counts.
     platform.currentUser.boardData.finish?.();
-    keepBoards(true);
+    void platform.copyBoards();
     next(() => platform.trigger('suspend'));
   });
   listen('resume', () => {
     logger.info('capacitor resume');
-    keepBoards(false);
     next(() => {
       platform.trigger('resume');
       platform.trigger('window_focus');
