@@ -86,6 +86,16 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   await page.clock.fastForward('04:00');
   await dropLink(box);
   await expect(notice).toBeVisible();
+
+  // To save memory, browsers end hidden tabs, and load them anew when they are shown.
+  const address = page.url();
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await expect(notice, 'after a short absence').toBeHidden();
+  await page.goto('about:blank');
+  await page.clock.fastForward('04:00');
+  await page.goto(address);
+  await expect(notice).toBeVisible();
   await page.getByRole('button', { name: 'Room List' }).last().click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await expect(notice).toBeHidden();
