@@ -1,4 +1,5 @@
 import type Logger from '../../lib/logger/index.ts';
+import { nextTurn } from '../../lib/util/nextTurn.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 
 const SHOWN_MS = 2500;
@@ -50,12 +51,13 @@ export default class SystemNotice {
       return this.logger.warn('could not open a notification', { error });
     }
     this.#notice.onclick = () => window.focus();
-    this.#timer = window.setTimeout(this.flash, SHOWN_MS);
+    this.#timer = window.setTimeout(() => void this.flash(), SHOWN_MS);
   };
 
   /** Closes the notification and opens it again, because users soon overlook one that stays. */
-  private flash = () => {
+  private flash = async () => {
     this.dismiss();
+    await nextTurn();
     this.#timer = window.setTimeout(this.open, GAP_MS);
   };
 }
