@@ -1,3 +1,4 @@
+import { inTab } from '../../lib/util/inTab.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type Link from './link.ts';
 
@@ -6,15 +7,6 @@ export const LONG_ABSENCE_MS = 3 * 60_000;
 const LOOK_EVERY_MS = 10_000;
 /** Browsers end hidden tabs to save memory, and load them anew when the user is back. So the tab keeps the time. */
 const SEEN_AT = 'duru_link_seen_at';
-
-/** Some browsers refuse a page its storage. The client then only notices what happens while the page lives. */
-function inTab<Value>(use: () => Value) {
-  try {
-    return use();
-  } catch {
-    return undefined;
-  }
-}
 
 /**
  * Notices when the client has had no link to its room for long. A device that sleeps loses the link, but hears of that
@@ -27,7 +19,7 @@ export default class Absence {
    * When the client was last seen with a link. Before the first link, this is when the user entered the room: whoever did
    * that at home may open their laptop in another room.
    */
-  #seenAt = Number(inTab(() => sessionStorage.getItem(SEEN_AT))) || Date.now();
+  #seenAt = Number(inTab((tab) => tab.getItem(SEEN_AT))) || Date.now();
 
   constructor(private link: Pick<Link, 'isConnected'>) {
     this.#looking = setIntervalInRunLoop(this.#look, LOOK_EVERY_MS);
@@ -38,7 +30,7 @@ export default class Absence {
     this.#isLong ||= now - this.#seenAt > LONG_ABSENCE_MS;
     if (!this.link.isConnected) return;
     this.#seenAt = now;
-    inTab(() => sessionStorage.setItem(SEEN_AT, String(now)));
+    inTab((tab) => tab.setItem(SEEN_AT, String(now)));
   };
 
   /** Call this when there is a link again. Returns whether it was missing for long. */
@@ -52,6 +44,6 @@ export default class Absence {
   /** Call this when the user leaves the room. It isn't called when the page ends. */
   destroy() {
     clearInterval(this.#looking);
-    inTab(() => sessionStorage.removeItem(SEEN_AT));
+    inTab((tab) => tab.removeItem(SEEN_AT));
   }
 }

@@ -1,4 +1,5 @@
 import { firstScreen } from '../../../lib/util/firstScreen.ts';
+import { inTab } from '../../../lib/util/inTab.ts';
 import type PlatformService from '../index.ts';
 import { readStartAddress, signsIn } from './link.ts';
 
@@ -6,16 +7,7 @@ import { readStartAddress, signsIn } from './link.ts';
 const SIGN_IN_WAITS_MS = 60_000;
 
 /** This entry of the tab's storage says that a link has yet to sign somebody in. The link's code is stored nowhere. */
-const AWAITS_SIGN_IN = 'duru:awaits_sign_in';
-
-/** Returns undefined if the browser refuses this page its storage. */
-function inTab<Result>(use: (storage: Storage) => Result) {
-  try {
-    return use(sessionStorage);
-  } catch {
-    return undefined;
-  }
-}
+const AWAITS_SIGN_IN = 'duru_awaits_sign_in';
 
 /**
  * In a browser, a link and a sign-in token can reach the client as parameters of the page's address. This signs the
