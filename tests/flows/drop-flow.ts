@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { BEN, dropLink, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
+import { BEN, dropLink, enterRoom, expect, lookAway, ROOM, shareButton, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const soundsOf = (page: Page) => page.evaluate(() => (window as unknown as { sounds: string[] }).sounds);
@@ -82,7 +82,8 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(notice, 'after a short loss').toBeHidden();
 
-  // A computer that wakes up hears only now that it has lost the link.
+  // A computer that wakes up hears only now that it has lost the link. Its user still unlocks it.
+  await lookAway(page);
   await page.clock.fastForward('04:00');
   await dropLink(box);
   await expect(notice).toBeVisible();

@@ -18,7 +18,10 @@ export interface ShowOptions {
   duration?: number | null;
   persistAfterTransition?: boolean;
   showClose?: boolean;
-  /** Keeps the notice in the page until the user closes it, even if the system shows the notice, too. */
+  /**
+   * Shows the notice in the page even if the system shows it, too. It stays until the user closes it, or for its
+   * `duration`.
+   */
   stays?: boolean;
 }
 
@@ -68,13 +71,13 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
   }
 
   private showToast(icon: string, text: string, actions: NotificationAction[], options: ShowOptions) {
-    const { desktopOnly, duration, stays = false } = options;
+    const { desktopOnly, stays = false, duration = stays ? null : DURATION_MS } = options;
     if (desktopOnly) return undefined;
     return this.toasts.add({
       text,
       icon,
       actions,
-      closeAfter: stays ? null : duration === undefined ? DURATION_MS : duration,
+      closeAfter: duration,
       persistAfterTransition: stays || (options.persistAfterTransition ?? false),
       showClose: options.showClose ?? true,
     });

@@ -246,8 +246,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { intl, notifications, router, socket } = this;
     const text = intl.t('routes_home_rooms.back_in_room_notification_icu', { room: socket.roomName });
     const leave = { text: intl.t('route_room_main.back_label'), onClick: () => router.transitionTo('home.rooms') };
-    // Tablets sleep several times a lesson, so the notice also goes by itself.
-    const options = { duration: WHEREABOUTS_MS, persistAfterTransition: true };
+    // A notice of the system alone would come and go while the user still unlocks the computer. Tablets sleep several
+    // times a lesson, so this one also goes by itself.
+    const options = { duration: WHEREABOUTS_MS, stays: true };
     this.#whereabouts = notifications.show('information', text, [leave], options);
   }
 
