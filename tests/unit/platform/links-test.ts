@@ -21,8 +21,8 @@ module('Links, versions and saved users', () => {
     }
   });
 
-  test('what a link wants to show is shown after a lost link, but not in the next lesson', async (assert) => {
-    const socket = { room: {}, status: 'disconnected' };
+  test('what a link wants to show is shown after a wait, but not in the next lesson', async (assert) => {
+    const socket: { room: object | null; status: string } = { room: null, status: 'disconnected' };
     const platform = {
       intl: { t: String },
       logger: { info: () => {} },
@@ -32,18 +32,20 @@ module('Links, versions and saved users', () => {
     };
     const links = new Steps(platform as unknown as PlatformService);
     const { now } = Date;
-    for (const [minutes, isShown] of [
-      [2, true],
-      [50, false],
-    ] as const) {
-      socket.status = 'disconnected';
+    const cases: [what: string, room: object | null, minutes: number, isShown: boolean][] = [
+      ['a lost link', {}, 2, true],
+      ['a link that was lost until the next lesson', {}, 50, false],
+      ['a room that was entered only then', null, 50, false],
+    ];
+    for (const [what, room, minutes, isShown] of cases) {
+      Object.assign(socket, { room, status: 'disconnected' });
       const waiting = links.waitForRoom.perform({ routes: [] } as unknown as Wish).then(
         () => true,
         () => false,
       );
       Date.now = () => now() + minutes * 60_000;
-      socket.status = 'connected';
-      assert.strictEqual(await waiting, isShown, `${minutes} minutes later`);
+      Object.assign(socket, { room: {}, status: 'connected' });
+      assert.strictEqual(await waiting, isShown, what);
       Date.now = now;
     }
   });

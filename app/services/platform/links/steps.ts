@@ -114,11 +114,14 @@ export default class Steps {
   });
 
   /**
-   * Waits until the client is connected to a room. If that takes long, the link ends here: the next class may be in the
-   * room by now, and must not see what the user wanted to show before.
+   * Waits until the client shows a room to which it is connected. If that takes long, for example because the user first
+   * answers a question, the link ends here: the next class may be in the room by now, and must not see what the user
+   * wanted to show before.
    */
   waitForRoom = task(async ({ icon, name, noRoom, reconnecting, routes }: Wish) => {
     const { intl, logger, notifications, socket } = this.platform;
+    // Unlike `performance.now`, this clock also runs while the computer sleeps.
+    const begin = Date.now();
     if (socket.room && socket.isConnected) {
       if (!routes.includes(this.route ?? '')) await this.open.perform(ROOM_INDEX);
     } else if (socket.room) {
@@ -131,10 +134,8 @@ export default class Steps {
       notifications.show('room', intl.t(noRoom));
       await this.until.perform(() => socket.room !== null, ROOM_TIMEOUT_MS);
     }
-    // Unlike `performance.now`, this clock also runs while the computer sleeps.
-    const begin = Date.now();
     await this.waitForConnection.perform();
-    if (Date.now() - begin > LONG_ABSENCE_MS) throw new Error('the room was away for too long');
+    if (Date.now() - begin > LONG_ABSENCE_MS) throw new Error('the link has waited for too long');
   });
 
   waitForConnection = task(async () => {
