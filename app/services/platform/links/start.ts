@@ -37,9 +37,10 @@ export async function followStartLink(platform: PlatformService) {
   const isForOther = !isSameParty() && !(isSignIn && currentUser.partyKey === null);
   const isOver = hasWaited && (isLate || isForOther);
   if (isLost || (isOver && isSignIn)) platform.warnOfLink();
-  if (!isOver) {
-    if (token) await platform.handleAutoSignIn(token);
-    if (link) await platform.handleLink(link);
-  }
-  inTab((tab) => tab.removeItem(AWAITS_SIGN_IN));
+  const forget = () => inTab((tab) => tab.removeItem(AWAITS_SIGN_IN));
+  if (!isOver && token) await platform.handleAutoSignIn(token);
+  // A link to a room can wait there for minutes, although its user is signed in by now.
+  if (!link || !signsIn(link)) forget();
+  if (!isOver && link) await platform.handleLink(link);
+  forget();
 }
