@@ -5,6 +5,8 @@ import {
   chooseOrganisation,
   enterRoom,
   expect,
+  isInSight,
+  LAPTOP,
   logIn,
   logInAsGuest,
   openRoom,
@@ -13,13 +15,24 @@ import {
   shareButton,
   signIn,
   test,
+  ZOOMED,
 } from './client.ts';
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
 
 test('a guest with a code comes to its school, and the room sees their name', async ({ page, backend, box }) => {
+  await page.setViewportSize(ZOOMED);
   await page.goto('/');
-  await page.getByRole('button', { name: 'Guest Login' }).click();
+  const guestLogin = page.getByRole('button', { name: 'Guest Login' });
+  await expect(guestLogin).toBeVisible();
+  await page.mouse.move(5, 150); // beside the list of schools, which scrolls, too
+  const turnWheel = async () => {
+    await page.mouse.wheel(0, 100);
+    return guestLogin.evaluate(isInSight);
+  };
+  await expect.poll(turnWheel, 'the page scrolls').toBe(true);
+  await page.setViewportSize(LAPTOP);
+  await guestLogin.click();
   await logInAsGuest(page, 'ENDED1', 'Ms. Okafor');
   await expect(page.getByText('Sorry, this guest code is invalid or expired.')).toBeVisible();
   await expect(page.getByLabel('Guest Name')).toHaveValue('Ms. Okafor');

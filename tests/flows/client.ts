@@ -135,6 +135,8 @@ export const LAPTOP = { width: 1366, height: 625 };
 /** About the size of the desktop application's window when it opens for the first time. */
 export const SMALL_WINDOW = { width: 960, height: 645 };
 export const PHONE = { width: 390, height: 844 };
+/** The size that is left for a page on a school laptop when it is enlarged to 200 %. */
+export const ZOOMED = { width: 683, height: 312 };
 /** The size that is left for a page when it is enlarged to 400 %. */
 export const ENLARGED = { width: 320, height: 256 };
 
