@@ -1,4 +1,17 @@
-import { button, enterRoom, expect, logIn, logOut, PHONE, press, shareButton, signIn, test } from './client.ts';
+import {
+  button,
+  enterRoom,
+  expect,
+  LAPTOP,
+  logIn,
+  logOut,
+  PHONE,
+  press,
+  shareButton,
+  signIn,
+  test,
+  ZOOMED,
+} from './client.ts';
 
 test('a tip that was put off comes back after midnight, a closed one never', async ({ page, backend, box }) => {
   void box;
@@ -35,6 +48,8 @@ test('a long share brings the survey; another frame’s message does not', async
   const panel = page.getByText('We would love your feedback!');
   await page.evaluate(() => window.postMessage({ key: 'conversation_loaded' }, '*'));
   await expect(panel).toBeInViewport();
+  await page.setViewportSize(ZOOMED);
+  await expect(button(page, 'Close Dialog')).toBeInViewport({ ratio: 1 });
   await page.frameLocator('iframe[title="We would love your feedback!"]').getByRole('button', { name: '10' }).click();
   await expect(panel).toBeHidden();
 });
@@ -56,8 +71,10 @@ test('the introduction shows once for each version, and later for whoever wants'
         .evaluate((video: HTMLVideoElement) => video.currentTime),
     )
     .toBeGreaterThan(0);
-  await page.setViewportSize(PHONE);
   const next = introduction.getByRole('button', { name: 'Next' });
+  await page.setViewportSize(ZOOMED);
+  await expect(next).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize(PHONE);
   for (let page_ = 1; page_ <= 4; page_++) {
     await expect(next).toBeInViewport({ ratio: 1 });
     await press(next); // the last time, the button ends the introduction
@@ -78,6 +95,10 @@ test('the banner for the desktop application follows its switch, and stays away 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await expect(banner).toBeHidden();
   await backend.change('organisations', '1', { enable_pwa_banner: true });
+  await expect(banner).toBeVisible();
+  await page.setViewportSize({ width: 960, height: 400 });
+  await expect(page.getByText('Science Wing'), 'the rooms come first').toBeInViewport({ ratio: 1 });
+  await page.setViewportSize(LAPTOP);
   await button(page, 'Notification Dont Show Again').click();
   await expect(banner).toBeHidden();
   await logOut(page);
