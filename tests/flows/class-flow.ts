@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import {
@@ -12,7 +14,9 @@ import {
   openRoom,
   PHONE,
   press,
+  ROOM,
   shareButton,
+  signIn,
   test,
 } from './client.ts';
 
@@ -96,6 +100,34 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
   await expect(button(toolbar, 'Start Timer')).toBeInViewport({ ratio: 1 });
   await button(toolbar, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('the toolbar is whole in a browser that enlarges all pages', async ({
+  baseURL,
+  box,
+  launchOptions,
+  playwright,
+}) => {
+  const profile = test.info().outputPath('profile');
+  mkdirSync(join(profile, 'Default'), { recursive: true });
+  // Each level of the browser's zoom is 1.2 times the one before.
+  const preferences = { partition: { default_zoom_level: { x: Math.log(2) / Math.log(1.2) } } };
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(preferences));
+  const executablePath = process.env.CHROMIUM;
+  const options = { ...launchOptions, baseURL, executablePath, viewport: null };
+  const context = await playwright.chromium.launchPersistentContext(profile, options);
+  const page = await context.newPage();
+  await signIn(page);
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await button(page, new RegExp(ROOM.name)).first().click(); // so large a page has the narrow layout
+  await shareButton(page).click();
+  const [toolbar] = await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]);
+  await expect(button(toolbar, 'Expand')).toBeInViewport({ ratio: 0.9 });
+  await button(toolbar, 'Expand').click();
+  await expect(button(toolbar, 'Collapse')).toBeInViewport({ ratio: 0.9 });
+  await button(toolbar, 'Stop').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await context.close();
 });
 
 test('Stop All asks first, and then empties the displays', async ({ page, browser, baseURL, box }) => {

@@ -48,12 +48,27 @@ export function sizeOf(strip: HTMLElement) {
   return { height: strip.offsetHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }
 
-/** Resizes the window whenever its content changes size. Returns the function that stops this. */
-export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnType<typeof sizeOf>, logger: Logger) {
+/**
+ * Resizes the window whenever its content changes size. Returns the function that stops this.
+ *
+ * If the browser enlarges all pages, it also enlarges this window's page, but not the window. The content then shrinks
+ * until the window, which was opened for `width`, shows all of its buttons.
+ */
+export function fitWindow(
+  floating: Window,
+  strip: HTMLElement,
+  fitted: ReturnType<typeof sizeOf>,
+  width: number,
+  logger: Logger,
+) {
+  const scale = Math.min(1, floating.innerWidth / width) || 1;
+  strip.style.zoom = String(scale);
   let hasFailed = false;
   const check = () => {
     const { height, width } = sizeOf(strip);
-    const { innerHeight, innerWidth, outerHeight, outerWidth } = floating;
+    const { outerHeight, outerWidth } = floating;
+    const innerHeight = Math.round(floating.innerHeight / scale);
+    const innerWidth = Math.round(floating.innerWidth / scale);
     if (height === fitted.height && width === fitted.width) return;
     if (height === innerHeight && width === innerWidth) return;
     const sizes = { height, innerHeight, innerWidth, outerHeight, outerWidth, width };
