@@ -3,6 +3,7 @@ import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { keyOf } from '../../lib/util/keyOf.ts';
 import type PlatformService from '../platform/index.ts';
 
 type Handler = () => unknown;
@@ -14,7 +15,7 @@ interface Entry {
 }
 
 /**
- * The shortcuts, by their `event.key`. A press runs all shortcuts of this key whose modifier keys are held down, and
+ * The shortcuts, by their `keyOf`. A press runs all shortcuts of this key whose modifier keys are held down, and
  * the newest shortcut runs first.
  */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
@@ -97,7 +98,7 @@ export default class KeyboardService extends DuruService {
   handleKeydown = (event: KeyboardEvent) => {
     const { target } = event;
     if (target instanceof Element && TYPING.has(target.localName)) return;
-    for (const { handler, modifiers } of this.shortcutStates[0]?.get(event.key) ?? []) {
+    for (const { handler, modifiers } of this.shortcutStates[0]?.get(keyOf(event)) ?? []) {
       if (!modifiers.every((modifier) => event.getModifierState(modifier))) continue;
       handler();
       event.preventDefault();

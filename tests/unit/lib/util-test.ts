@@ -6,6 +6,7 @@ import { errorsHashToArray } from 'duru/lib/util/errorsHashToArray';
 import { formatBytes } from 'duru/lib/util/formatBytes';
 import { formatDate } from 'duru/lib/util/formatDate';
 import { formatSeconds } from 'duru/lib/util/formatSeconds';
+import { keyOf } from 'duru/lib/util/keyOf';
 import { oneAtATime } from 'duru/lib/util/oneAtATime';
 import { parseFilePath } from 'duru/lib/util/parseFilePath';
 import { readBody } from 'duru/lib/util/readBody';
@@ -43,6 +44,17 @@ module('Utilities', function () {
   ];
   for (const [name, actual, expected] of cases) {
     test(name, (assert) => assert.deepEqual(actual, expected));
+  }
+
+  const keys: [what: string, key: KeyboardEventInit, expected: string][] = [
+    ['on a Greek keyboard', { key: 'ζ', keyCode: 90 }, 'z'],
+    ['with Caps Lock', { key: 'Z', keyCode: 90 }, 'z'],
+    ['with Shift', { key: 'Z', keyCode: 90, shiftKey: true }, 'Z'],
+    ['that is no letter', { key: 'Escape', keyCode: 27 }, 'Escape'],
+    ['that an input method has taken', { key: 'Escape', keyCode: 229 }, 'Process'],
+  ];
+  for (const [what, key, expected] of keys) {
+    test(`a key ${what}`, (assert) => assert.strictEqual(keyOf(new KeyboardEvent('keydown', key)), expected));
   }
 
   const dataUrls: [url: string, type: string, bytes: number[]][] = [
