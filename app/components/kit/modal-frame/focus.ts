@@ -1,3 +1,5 @@
+import { keyOf } from '../../../lib/util/keyOf.ts';
+
 const REACHABLE = [
   'a[href]',
   'button:enabled',
@@ -12,7 +14,7 @@ const REACHABLE = [
  * into the dialog when the focused control was disabled or removed, or when the user has clicked beside the dialog.
  */
 export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
-  if (event.key !== 'Tab') return;
+  if (keyOf(event) !== 'Tab') return;
   const controls = [...frame.querySelectorAll<HTMLElement>(REACHABLE)].filter((control) => control.offsetParent);
   const edge = event.shiftKey ? controls[0] : controls.at(-1);
   const wrapped = event.shiftKey ? controls.at(-1) : controls[0];
