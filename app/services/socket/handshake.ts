@@ -1,4 +1,5 @@
 import { ClientFeature } from '../../lib/enums/index.ts';
+import { latinDigits } from '../../lib/util/latinDigits.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import { anyListP, defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
 import type { Reply } from './framing.ts';
@@ -40,7 +41,7 @@ function request(link: Link) {
     features: link.supportedFeatures,
     identity: session.read('identity'),
     platform: platform.platform,
-    room_code: link.roomCode ?? '',
+    room_code: latinDigits(link.roomCode ?? ''),
     session_id: currentUser.sessionId,
     stream: platform.streamType,
   };

@@ -7,6 +7,7 @@ import { formatBytes } from 'duru/lib/util/formatBytes';
 import { formatDate } from 'duru/lib/util/formatDate';
 import { formatSeconds } from 'duru/lib/util/formatSeconds';
 import { keyOf } from 'duru/lib/util/keyOf';
+import { latinDigits } from 'duru/lib/util/latinDigits';
 import { oneAtATime } from 'duru/lib/util/oneAtATime';
 import { parseFilePath } from 'duru/lib/util/parseFilePath';
 import { readBody } from 'duru/lib/util/readBody';
@@ -37,6 +38,7 @@ module('Utilities', function () {
     ['a relative path', parseFilePath('a.mp4', posix), undefined],
     ['a path that can’t be decoded', parseFilePath('/100%.mp4', posix), undefined],
     ['kernel and system', [19, 20, 24, 25].map(macVersionOf), ['10.15', '11', '15', '26']],
+    ['digits of other keyboards', latinDigits('٤٧۱۱ A９'), '4711 A9'],
     ['a cut text', truncate('x'.repeat(21)), `${'x'.repeat(20)}...`],
     ['a title', titleCase('room OF ada'), 'Room Of Ada'],
     ['a style', makeStyle('width', '3px').toString(), 'width: 3px;'],
