@@ -85,6 +85,11 @@ module('What the class is told', function () {
     ],
     ['a link before a full stop', 'http://a.example/7b.', [[link('http://a.example/7b'), text('.')]]],
     ['a link in brackets', '(“http://a.example”)?', [[text('(“'), link('http://a.example'), text('”)?')]]],
+    [
+      'a link in a Chinese sentence',
+      '请看http://a.example，然后',
+      [[text('请看'), link('http://a.example'), text('，然后')]],
+    ],
     ['no link with a letter that no link has', 'http://a.example/(7b)', [[text('http://a.example/(7b)')]]],
     ['no link without an address', 'http://', [[text('http://')]]],
     ['another scheme', 'javascript:alert(1)', [[text('javascript:alert(1)')]]],

@@ -1,8 +1,11 @@
 export type Fragment = { type: 'text'; text: string } | { type: 'link'; link: string };
 
-/** A web address. Brackets or quotation marks can stand before it, and any punctuation behind it. */
+/**
+ * A web address. Brackets or quotation marks can stand before it, and any punctuation behind it. Chinese and Japanese
+ * texts have no spaces, so there it can follow each character, and their own punctuation ends it.
+ */
 const WEB_LINK =
-  /((?:^| )[([{<"'«‹„“‚‘]*)(https?:\/\/[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d])(?=[.,;:!?…)\]}>"'»›“”‘’]*(?: |$))/gi;
+  /((?:^|[^!-~])[([{<"']*)(https?:\/\/[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d])(?=[.,;:!?…)\]}>"'»›“”‘’]*(?:[\s،؛؟\u3001-\u303F\uFF01-\uFF65]|$))/gi;
 
 function fragmentsOf(line: string): Fragment[] {
   const fragments: Fragment[] = [];
