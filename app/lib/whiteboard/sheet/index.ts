@@ -4,7 +4,7 @@ import type { Area, Point, Size } from '../geometry.ts';
 import { type ColourTool, isFreehandTool, isShapeTool, type Tool } from '../tools.ts';
 import { cursors } from './cursors.ts';
 import type { Draft } from './draft.ts';
-import { isEmptyText, recolour } from './kit.ts';
+import { isEmptyText, recolour, turn } from './kit.ts';
 import Shape, { type ShapeLook } from './shapes.ts';
 import Stroke from './stroke.ts';
 import Surface, { type Backdrop } from './surface.ts';
@@ -89,6 +89,7 @@ export default class Sheet {
       // The text is typed into a field that nobody sees. iPhones enlarge the whole page for a field with smaller letters.
       field.style.fontSize = '16px';
     });
+    this.#surface.on('text:changed', ({ target }) => turn(target));
     this.#surface.on('text:editing:exited', () => {
       if (this.#isRaised) this.fit(this.size);
     });

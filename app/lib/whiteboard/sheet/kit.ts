@@ -26,6 +26,15 @@ Object.assign(InteractiveFabricObject.ownDefaults, {
 /** Tells whether a thing is a text without a single character. Such texts aren't saved with the board. */
 export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
 
+const BEGINS_AT_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u;
+
+/** Lets an Arabic or Hebrew text run from right to left. The drawing kit doesn't look at the letters. */
+export function turn(text: IText) {
+  const isRtl = BEGINS_AT_RIGHT.test(text.text);
+  if (isRtl === (text.direction === 'rtl')) return;
+  text.set(isRtl ? { direction: 'rtl', textAlign: 'right' } : { direction: 'ltr', textAlign: 'left' });
+}
+
 /**
  * Changes the colour of a thing on the board. Returns false when the thing ignores the colour of this tool: a line, for
  * example, ignores the colour for texts.
