@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { BEN, dropLink, enterRoom, expect, lookAway, ROOM, shareButton, test } from './client.ts';
+import { BEN, dropLink, enterRoom, expect, lookAway, openRoom, ROOM, shareButton, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const soundsOf = (page: Page) => page.evaluate(() => (window as unknown as { sounds: string[] }).sounds);
@@ -93,6 +93,12 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   await page.reload();
   await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(notice, 'after a short absence').toBeHidden();
+  await page.goto('about:blank');
+  await page.clock.fastForward('04:00');
+  await page.goto('/');
+  await openRoom(page);
+  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await expect(notice, 'whoever chooses the room knows it').toBeHidden();
   await page.goto('about:blank');
   await page.clock.fastForward('04:00');
   await page.goto(address);

@@ -19,9 +19,14 @@ export default class Absence {
    * When the client was last seen with a link. Before the first link, this is when the user entered the room: whoever did
    * that at home may open their laptop in another room.
    */
-  #seenAt = Number(inTab((tab) => tab.getItem(SEEN_AT))) || Date.now();
+  #seenAt = Date.now();
 
-  constructor(private link: Pick<Link, 'isConnected'>) {
+  constructor(
+    private link: Pick<Link, 'isConnected'>,
+    /** Whether the page has opened in this room. Otherwise, the user has just chosen it, and knows where they are. */
+    isStart: boolean,
+  ) {
+    if (isStart) this.#seenAt = Number(inTab((tab) => tab.getItem(SEEN_AT))) || this.#seenAt;
     this.#looking = setIntervalInRunLoop(this.#look, LOOK_EVERY_MS);
   }
 

@@ -110,7 +110,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.enter(room);
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
-    this.#absence = new Absence(socket);
+    this.#absence = new Absence(socket, !transition.from);
     void this.join(visit);
     // A screen with questions can open at any time, for example by the browser's Forward after a reload.
     platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
