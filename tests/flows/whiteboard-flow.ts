@@ -747,6 +747,11 @@ test('boards outlive a hidden page and the battery, unless they were cleared', a
   };
   const net: Place = [640, 300];
   const line: Place = [750, 300];
+  const draw = () =>
+    drag(page, [
+      [700, 300],
+      [800, 300],
+    ]);
   await page.clock.install();
   await enterRoom(page);
   expect(box.room.displays).toEqual([]);
@@ -755,13 +760,8 @@ test('boards outlive a hidden page and the battery, unless they were cleared', a
   await click(page, 'Whiteboard Set Background', 'Tennis', 'Apply to All Boards');
   const isCourt = async () => (await colourAt(page, net)).every((part) => part < 100);
   await expect.poll(isCourt).toBe(true);
-  await drag(page, [
-    [700, 300],
-    [800, 300],
-  ]);
+  await draw();
   await expectColour(page, line, BLACK);
-  await page.clock.fastForward('01:00');
-  await expect.poll(() => keepsDrawings(page), 'a battery tells nobody of its end').toBe(true);
   await click(page, 'Whiteboard Insert Text', 'large');
   await page.mouse.click(300, 500);
   await page.keyboard.type('Wimbledon');
@@ -786,6 +786,13 @@ test('boards outlive a hidden page and the battery, unless they were cleared', a
   await page.reload();
   await opened();
   await expect(page.getByText('1 / 1 Boards')).toBeVisible();
+
+  await draw();
+  await page.clock.fastForward('01:00');
+  await expect.poll(() => keepsDrawings(page), 'a battery tells nobody of its end').toBe(true);
+  await page.reload();
+  await opened();
+  await expectColour(page, line, WHITE); // the user has agreed to lose the drawing
 });
 
 test('a drawing on a display’s picture outlives the link; a reload leads back to the room', async ({ page, box }) => {

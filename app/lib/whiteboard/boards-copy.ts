@@ -1,5 +1,6 @@
 import type BoardData from '../../services/current-user/boards.ts';
-import { forgetStoredBoards, STORED_BOARDS } from '../../services/current-user/boards.ts';
+import { CLOSED_BOARDS, forgetStoredBoards, STORED_BOARDS } from '../../services/current-user/boards.ts';
+import { textStore } from '../device-storage/key-value-store.ts';
 import { largeStore } from '../device-storage/large-store.ts';
 import { recordsP } from '../device-storage/shapes.ts';
 import { blobToDataUrl } from '../util/blobToDataUrl.ts';
@@ -90,10 +91,13 @@ let restored: Promise<void> | undefined;
 export const restoreBoards = (data: BoardData, owner: string | null) => (restored ??= restore(data, owner));
 
 async function restore(data: BoardData, owner: string | null) {
+  const isClosed = Boolean(await textStore().read(CLOSED_BOARDS));
+  await textStore().remove(CLOSED_BOARDS);
   const text = await largeStore.read(STORED_BOARDS);
   if (!text) return;
   // Do this first: if the boards were too large for this device, the whiteboard would never open again.
   await forgetStoredBoards();
+  if (isClosed) return;
   const result = copyP(tryParseJson(text));
   if (!result.success || result.value.owner !== owner || data.isDrawnOn || data.boardsSize > 1) return;
   const { index, slots } = result.value;

@@ -9,6 +9,9 @@ export const STORED_BOARDS = 'duru_boards';
 
 export const forgetStoredBoards = () => largeStore.remove(STORED_BOARDS);
 
+/** This entry of the device's settings says that the user has closed the page with the stored boards. */
+export const CLOSED_BOARDS = 'duru_closed_boards';
+
 const slots = <Value>(value: Value) => Array.from({ length: MAX_WHITEBOARD }, () => value);
 
 function without<Value>(list: readonly Value[], slot: number, empty: Value) {
