@@ -9,9 +9,9 @@ const SENSITIVE = /email|token|password|username|^(room_|presenter_)?code$/;
 const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
 /**
  * A record with a key that matches this pattern is about a person, so its `name` is a secret. Boxes send such records
- * with students' answers and with shares.
+ * for each student who enters the room, and with students' answers, shares, links and messages.
  */
-const NAMES_A_PERSON = /token|email|^user_id$|^responses$/;
+const NAMES_A_PERSON = /token|email|^(user_id|responses|presenter|link|message)$/;
 /** In a record with a key that matches this pattern, `user_id` can be an email address or a guest's code. */
 const KNOWN_BY_ADDRESS = /^name$|^user_type$/;
 

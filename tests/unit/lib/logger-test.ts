@@ -19,6 +19,16 @@ module('Logger', function () {
 
   const cases: [string, unknown, unknown][] = [
     ['a person', { email: 'a@b.example', name: 'Ada', id: 1 }, { email: 'REDACTED', name: 'REDACTED', id: 1 }],
+    [
+      'the students in a room',
+      { list: [{ id: 'a', name: 'Ben', presenter: false }] },
+      { list: [{ id: 'a', name: 'REDACTED', presenter: false }] },
+    ],
+    [
+      'who has shared a link',
+      { link_v2: { id: 'a', link: 'https://a.example', name: 'Ben' } },
+      { link_v2: { id: 'a', link: 'https://a.example', name: 'REDACTED' } },
+    ],
     ['a room', { name: 'Room 12', id: 1 }, { name: 'Room 12', id: 1 }],
     ['a camel-case neighbour', { authToken: 'x', name: 'Ada' }, { authToken: 'REDACTED', name: 'Ada' }],
     ['secrets in a list', { tokens: ['x', { any: 'y' }] }, { tokens: ['REDACTED', { any: 'REDACTED' }] }],
