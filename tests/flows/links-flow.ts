@@ -338,6 +338,8 @@ test('a chosen version moves the page to its folder and runs there; nothing else
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   expect(new URL(page.url()).pathname).toBe('/2.0.0/');
+  // The analytics service records the referrer, and the address could hold a code.
+  expect(await page.evaluate(() => document.referrer)).toBe(`${client.url}/`);
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await expect(page).toHaveURL(`${client.url}/2.0.0/login`);
   await page.reload();
