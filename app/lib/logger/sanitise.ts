@@ -5,8 +5,11 @@ const LONGEST_TEXT = 1000;
 const LONGEST_LIST = 200;
 /** The values of these keys are secrets. With the code of a guest or a room, anybody could get in. */
 const SENSITIVE = /email|token|password|username|^(room_|presenter_)?code$/;
-/** All texts below these keys are secrets. Network settings contain the keys of Wi-Fi networks. */
-const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
+/**
+ * All texts below these keys are secrets. Network settings contain the keys of Wi-Fi networks, and responses contain
+ * what students have written to their teacher.
+ */
+const WHOLLY_SENSITIVE = /^(headers|network_settings|responses)$|password/;
 /**
  * A record with a key that matches this pattern is about a person, so its `name` is a secret. Boxes send such records
  * for each student who enters the room, and with students' answers, shares, links and messages.

@@ -29,6 +29,11 @@ module('Logger', function () {
       { link_v2: { id: 'a', link: 'https://a.example', name: 'Ben' } },
       { link_v2: { id: 'a', link: 'https://a.example', name: 'REDACTED' } },
     ],
+    [
+      'a student’s answers',
+      { name: 'Ben', responses: [{ label: 'I did not dare to ask.' }, { answer: 2 }] },
+      { name: 'REDACTED', responses: [{ label: 'REDACTED' }, { answer: 2 }] },
+    ],
     ['a room', { name: 'Room 12', id: 1 }, { name: 'Room 12', id: 1 }],
     ['a camel-case neighbour', { authToken: 'x', name: 'Ada' }, { authToken: 'REDACTED', name: 'Ada' }],
     ['secrets in a list', { tokens: ['x', { any: 'y' }] }, { tokens: ['REDACTED', { any: 'REDACTED' }] }],
