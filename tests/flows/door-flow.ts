@@ -117,6 +117,13 @@ test('what keeps somebody from a room is said in the words for it', async ({ bac
   await expect(shareButton(page)).toBeVisible();
 
   const { data } = backend.state;
+  await context.grantPermissions(['local-network-access']);
+  Object.assign(data.rooms.find(({ id }) => id === ROOM.id) ?? {}, { is_online: false });
+  await box.close();
+  await expect(page.getByText("This room's Duru device seems to be switched off.")).toBeVisible();
+  await box.start();
+  await expect(shareButton(page)).toBeVisible();
+
   data.rooms = data.rooms.filter(({ id }) => id !== ROOM.id);
   await box.close();
   await expect(page.getByText('This room is no longer available.')).toBeVisible();

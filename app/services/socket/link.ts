@@ -87,6 +87,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked isRelaySilent = false;
   /** Is true when the backend doesn't have this room any more. */
   @tracked isRoomGone = false;
+  /** Is true when the backend doesn't reach the room's box either: it is probably switched off. */
+  @tracked isBoxOffline = false;
   /**
    * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
    * meantime.
@@ -189,6 +191,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.sessionExpired = false;
     this.isRelaySilent = false;
     this.isRoomGone = false;
+    this.isBoxOffline = false;
     this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;

@@ -56,6 +56,7 @@ export default class RoomRecord {
       if (this.#link.room !== room) return;
       this.#link.roomNeedsReload = false;
       this.#link.isRoomGone = false;
+      this.#link.isBoxOffline = room.isInactive;
       this.#hasFailed = false;
     } catch (error) {
       this.#link.logger.warn('failed to reload room', { error });
@@ -63,6 +64,7 @@ export default class RoomRecord {
       // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
       this.#hasFailed = wasOnline && navigator.onLine;
       this.#link.isRoomGone = error instanceof NotFoundError;
+      this.#link.isBoxOffline = false;
     }
     // If this request has failed, the list of rooms may have brought the new address meanwhile.
     this.#link.checkAddress();
