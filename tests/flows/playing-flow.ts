@@ -251,17 +251,34 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await expect.poll(() => dataOf(box).position).toBe(12);
   expect(seeks()).toBe(1);
 
-  const display = box.room.displays[0]?.id ?? '';
-  // In a browser, no button leads to the small player. Open it by its address.
-  const address = page.url().replace(/direct-video.*/, `play-content-toolbar/${display}`);
-  await page.evaluate((to) => {
-    history.pushState(null, '', to);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, address);
+  /** In a browser, no button leads to the small player. */
+  const openSmallPlayer = () => {
+    const display = box.room.displays[0]?.id ?? '';
+    const address = page.url().replace(/direct-video.*/, `play-content-toolbar/${display}`);
+    return page.evaluate((to) => {
+      history.pushState(null, '', to);
+      dispatchEvent(new PopStateEvent('popstate'));
+    }, address);
+  };
+  await openSmallPlayer();
   await button(page, 'Previous').click();
   await expect(colleague.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await button(page, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
+
+  // The next film doesn't cover what the colleague prepares by now.
+  const link = colleague.getByLabel('Media Link Input');
+  await link.fill('https://volcanoes.example');
+  await press(button(page, 'Play Queue From Start'));
+  await expect(colleague.getByLabel('Now Playing')).toBeVisible();
+  await expect(link).toBeVisible();
+
+  await expect(page.getByLabel('Now Playing')).toBeVisible();
+  await openSmallPlayer();
+  await press(button(colleague, 'Stop'));
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await button(page, 'Stop').click();
+  await expect(button(page, 'Play Queue From Start')).toBeVisible();
 });
 
 test('the bar runs with the film between two reports of the box, and stays where the user puts it', async ({
