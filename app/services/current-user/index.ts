@@ -329,7 +329,7 @@ export default class CurrentUserService extends Party {
     return this.#pictures.get(type, id, address);
   }
 
-  clearObjectUrls(type: PictureType) {
+  clearObjectUrls(type?: PictureType) {
     this.#pictures.clear(type);
   }
 

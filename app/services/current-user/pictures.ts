@@ -30,8 +30,10 @@ export default class Pictures {
     return picture;
   }
 
-  clear(type: PictureType) {
-    this.#byType.delete(type);
+  /** Without a type, this forgets all pictures. */
+  clear(type?: PictureType) {
+    if (type) this.#byType.delete(type);
+    else this.#byType.clear();
   }
 
   private async fetch(type: PictureType, id: string, address: string) {
