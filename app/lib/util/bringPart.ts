@@ -92,3 +92,10 @@ export async function bringPart<Part>(load: () => Promise<Part>, names: string[]
     throw error;
   }
 }
+
+/**
+ * Loads the script of a worker into the browser's cache. Call this before a worker starts: when the page has been open
+ * for days, the cache may have lost the script, and the server may have only a newer build. The worker would then never
+ * answer.
+ */
+export const bringWorker = (address: string) => bringPart(() => download(address));
