@@ -18,6 +18,11 @@ export default class PageHeader<Signature = unknown> extends DuruComponent<Signa
     return this.messages.userHasUnreadMessages ? 'unread-messages' : 'message';
   }
 
+  /** Screen readers say this with the button, because they can't read the mark on its icon. */
+  get messagesState() {
+    return this.messages.userHasUnreadMessages ? this.t('page_header_desktop.unread_label') : undefined;
+  }
+
   get hasSavedUsers() {
     return this.storage.savedUsersForBackend.length > 0;
   }
