@@ -139,8 +139,12 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await button(page, 'Polls').last().click();
   await choose(page, 'Select Feedback Template', 'How do you feel today?');
   await button(page, 'Start Poll').click();
-  await expect(ben.getByRole('img', { name: 'Upset' })).toBeVisible();
-  await answer(ben, 4).click();
+  // The mouse moves a little during the press, but doesn't drag the picture.
+  const upset = ben.getByRole('img', { name: 'Upset' });
+  await upset.hover({ position: { x: 4, y: 4 } });
+  await ben.mouse.down();
+  await upset.hover({ position: { x: 16, y: 4 } });
+  await ben.mouse.up();
   await expect(table.getByRole('img', { name: 'Upset' })).toBeVisible();
 });
 
