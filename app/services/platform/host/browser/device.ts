@@ -8,10 +8,18 @@ import { followLocalNetwork } from './local-network.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
-/** Otherwise the browser would open a dropped file or link in place of the client. Text fields take a dropped link. */
+/**
+ * Otherwise the browser would open a dropped file or link in place of the client. Text fields take a dropped link, and
+ * the area for files has already taken the event. Elsewhere, the pointer shows that nothing can be dropped. Without
+ * `dropEffect`, the drop would count as a move, and the whiteboard or another program would delete the dragged text.
+ */
 function keepClient(event: DragEvent) {
-  const isOnField = event.target instanceof Element && event.target.matches(':read-write');
-  if (!isOnField || event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  if (event.defaultPrevented) return;
+  const { dataTransfer, target } = event;
+  const isOnField = target instanceof Element && target.matches(':read-write');
+  if (isOnField && !dataTransfer?.types.includes('Files')) return;
+  event.preventDefault();
+  if (dataTransfer) dataTransfer.dropEffect = 'none';
 }
 
 /**
