@@ -13,7 +13,19 @@ import {
   SMALL_WINDOW,
   test,
 } from './client.ts';
-import { addFiles, addLinks, drag, film, openContent, pdf, picture, playedBy, slides, titles } from './content.ts';
+import {
+  addFiles,
+  addLinks,
+  drag,
+  film,
+  openContent,
+  pasteLinks,
+  pdf,
+  picture,
+  playedBy,
+  slides,
+  titles,
+} from './content.ts';
 
 /** Resolves with the size of a picture, and its colours at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>
@@ -113,10 +125,10 @@ test('a click beside the links goes on with the next one, and removes none', asy
   await enterRoom(page);
   await openContent(page);
   const input = page.getByLabel('Media Link Input');
-  await input.fill('http://a.example/1.mp4');
-  await input.press('Enter');
+  await pasteLinks(page, 'Film: http://a.example/1.mp4');
   const link = button(page, 'Remove http://a.example/1.mp4');
   await expect(link).toBeVisible();
+  await expect(button(page, 'Remove Film:')).toBeHidden();
   await input.blur();
   await page.locator('label', { has: input }).click({ position: { x: 4, y: 4 } });
   await expect(input).toBeFocused();
@@ -325,11 +337,7 @@ test('the queue takes 200 items, and says once that this is the end', async ({ p
   await enterRoom(page);
   await openContent(page);
   const links = Array.from({ length: 203 }, (_one, index) => `https://lava.example/${index + 1}`);
-  await page.getByLabel('Media Link Input').evaluate((input, text) => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text', text);
-    input.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }));
-  }, links.join(' '));
+  await pasteLinks(page, links.join(' '));
   await button(page, 'Add Media Links').click();
   await expect(page.getByRole('heading', { name: 'Your Queue (200)' })).toBeVisible();
   await expect(page.getByText('Queue limit reached.')).toHaveCount(1);

@@ -94,6 +94,14 @@ export async function addLinks(page: Page, ...links: string[]) {
   await button(page, 'Add Media Links').click();
 }
 
+/** Pastes a text into the field for links. */
+export const pasteLinks = (page: Page, text: string) =>
+  page.getByLabel('Media Link Input').evaluate((input, pasted) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', pasted);
+    input.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }));
+  }, text);
+
 /** Opens the content screen from the room. Its queue must be empty. */
 export async function openContent(page: Page) {
   await button(page, 'Zuve Radirir').first().click();
