@@ -21,7 +21,7 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   await submit(page, '1234');
   await expect(wrongCode(page)).toBeVisible();
   await page.getByLabel('Trust This Device').check();
-  await submit(page, '٤٧١١'); // on an Arabic keyboard
+  await submit(page, '٤٧١١ '); // typed on an Arabic keyboard, and copied with the blank behind it
   await expect(shareButton(page)).toBeVisible();
   // Right after the sign-in, the client may not be able to sign the challenge yet. It then tries again.
   const signed = box.log.filter(({ data, name }) => name === 'handshake' && data.challenge);

@@ -41,7 +41,7 @@ function request(link: Link) {
     features: link.supportedFeatures,
     identity: session.read('identity'),
     platform: platform.platform,
-    room_code: latinDigits(link.roomCode ?? ''),
+    room_code: latinDigits(link.roomCode?.trim() ?? ''),
     session_id: currentUser.sessionId,
     stream: platform.streamType,
   };
