@@ -628,6 +628,11 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await button(ben, 'Share Link').click();
   await button(ben, 'Open Link').click();
   expect(ben.context().pages()).toHaveLength(1);
+  await page.getByRole('textbox', { name: 'Share Link' }).fill('Salts: http://127.0.0.1:1/salts');
+  await button(page, 'Send Link').click();
+  await expect(button(ben, 'Open Link')).toHaveText('Salts: http://127.0.0.1:1/salts');
+  const [shared] = await Promise.all([ben.context().waitForEvent('page'), button(ben, 'Open Link').click()]);
+  await shared.close();
   await button(page, 'Clear Link').click();
   await expect(ben.getByText('There is currently no shared link available.')).toBeVisible();
 });

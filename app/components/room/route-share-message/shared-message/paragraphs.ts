@@ -22,3 +22,7 @@ function fragmentsOf(line: string): Fragment[] {
 
 /** Splits a message into its lines, and each line into web links and the text around them. */
 export const paragraphsOf = (message: string) => message.split('\n').map(fragmentsOf);
+
+/** Returns the first web link in a line. */
+export const firstLink = (line: string) =>
+  fragmentsOf(line).flatMap((fragment) => (fragment.type === 'link' ? fragment.link : []))[0];
