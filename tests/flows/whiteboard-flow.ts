@@ -619,8 +619,10 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
     type: 'touchStart' | 'touchMove' | 'touchEnd',
     ...touchPoints: { x: number; y: number; id: number }[]
   ) => session.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await click(page, 'Whiteboard Pen', 'medium');
   await touch('touchStart', { x: 100, y: 300, id: 0 });
   await touch('touchMove', { x: 200, y: 300, id: 0 });
+  await expect(lastButton(page, 'medium')).toBeHidden();
   await touch('touchStart', { x: 200, y: 300, id: 0 }, { x: 100, y: 500, id: 1 });
   await touch('touchMove', { x: 300, y: 300, id: 0 }, { x: 200, y: 500, id: 1 });
   await touch('touchEnd');
