@@ -409,7 +409,7 @@ test('a broken file becomes a card that says so, and what is removed while it is
   });
 });
 
-test('files that are too large leave no cards', async ({ page, box: _box }, info) => {
+test('files that are too large leave no cards; unsupported ones are named', async ({ page, box: _box }, info) => {
   const files = ['atlas.pdf', 'encyclopedia.pdf'].map((name) => info.outputPath(name));
   for (const path of files) {
     await writeFile(path, '%PDF-1.7');
@@ -420,6 +420,9 @@ test('files that are too large leave no cards', async ({ page, box: _box }, info
   await addFiles(page, files);
   await expect(page.getByText('Sorry, some of your files were too large.')).toBeVisible();
   await expect(titles(page)).toHaveCount(0);
+  const photo = Buffer.concat([Buffer.from('\0\0\0\x18ftypheic'), Buffer.alloc(5000)]);
+  await addFiles(page, [{ name: 'IMG_0042.HEIC', mimeType: 'image/heic', buffer: photo }]);
+  await expect(page.getByText('Sorry, "IMG_0042.HEIC" is not supported.')).toBeVisible();
 });
 
 test('a link from outside plays its video as soon as its user is in a room', async ({ page, backend, box }) => {

@@ -1,8 +1,9 @@
 import Video, { type VideoContent } from '../../lib/content-item/index.ts';
+import type { TextKey } from '../../lib/texts.ts';
 import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
-import { convertFile, getFileMime, type Converted, type Source } from './conversion.ts';
+import { convertFile, getFileMime, UnsupportedFile, type Converted, type Source } from './conversion.ts';
 import type ContentQueue from './content-queue.ts';
 import type PlayContentService from './index.ts';
 import { isMedia, isPresentation } from './kinds.ts';
@@ -55,6 +56,21 @@ export function replace(
   return true;
 }
 
+/** Warns the user in one notice, because they can choose hundreds of files at once. */
+export function warn({ intl, notifications }: PlayContentService, names: string[], one: TextKey, several: TextKey) {
+  const [item] = names;
+  if (item === undefined) return;
+  notifications.showWarning(names.length === 1 ? intl.t(one, { item }) : intl.t(several, { num: names.length }));
+}
+
+export const warnOfUnsupported = (service: PlayContentService, names: string[]) =>
+  warn(
+    service,
+    names,
+    'service_play_content.item_support_error_notification_icu',
+    'service_play_content.items_support_error_notification_icu',
+  );
+
 function itemOf({ data, info, type }: Converted, { hash, mime, title }: Source) {
   const fields: Partial<VideoContent> = { mime, originalHash: hash, originalMime: mime, title };
   if (info) fields.info = info;
@@ -63,7 +79,10 @@ function itemOf({ data, info, type }: Converted, { hash, mime, title }: Source) 
     : Video.newFile({ ...fields, file: data as OpaqueFile });
 }
 
-/** Converts a file, and puts its pictures and media in the place of its card. Never rejects. */
+/**
+ * Converts a file, and puts its pictures and media in the place of its card. Never rejects. Resolves with false if the
+ * client can't read this type of file.
+ */
 export async function convert(
   service: PlayContentService,
   target: Target,
@@ -77,9 +96,11 @@ export async function convert(
     const videos = (await convertFile(service, source, room)).map((entry) => itemOf(entry, source));
     if (!replace(service, target, card, videos)) logger.warn('video item cannot be found');
     else Video.updateVideoMetadata(videos, platform);
+    return true;
   } catch (error) {
     logger.warn('convert file callback failed', { error });
     fail(service, target, card);
+    return !(error instanceof UnsupportedFile);
   }
 }
 
@@ -96,7 +117,8 @@ export async function processFiles(service: PlayContentService, target: Target, 
   if (isGone(service, target)) return;
   const cards = addCards(service, target, titles);
 
-  const conversions: Promise<void>[] = [];
+  const conversions: Promise<unknown>[] = [];
+  const unsupported: string[] = [];
   let isAnyTooLarge = false;
   const leaveOut = (card: Video) => replace(service, target, card, []);
 
@@ -123,7 +145,7 @@ export async function processFiles(service: PlayContentService, target: Target, 
     const conversion = convert(service, target, card, room, read);
     // The backend converts presentations, which can take minutes. The next files don't wait for that.
     if (isPresentation(mime)) conversions.push(conversion);
-    else await conversion;
+    else if (!(await conversion)) unsupported.push(title);
   }
 
   await sideBySide(
@@ -143,6 +165,8 @@ export async function processFiles(service: PlayContentService, target: Target, 
     const words = { files: files.length, platform: platform.wrapper };
     notifications.showWarning(intl.t('service_play_content.large_files_error_notification_icu', words));
   }
+  // The card of such a file only asks to try again, and a tile doesn't even name the file.
+  if (!isGone(service, target)) warnOfUnsupported(service, unsupported);
   await Promise.all(conversions);
 }
 

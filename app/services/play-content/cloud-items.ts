@@ -4,9 +4,8 @@ import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/content-item/index.ts';
-import type { TextKey } from '../../lib/texts.ts';
 import type { CloudItem } from '../cloud/operations/content.ts';
-import { addCards, convert, isGone, replace, type Target } from './adding.ts';
+import { addCards, convert, isGone, replace, warn, warnOfUnsupported, type Target } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
 
@@ -65,29 +64,17 @@ async function processCloudItem(
   }
 }
 
-/** Warns the user in one notice. "Select All" can mean hundreds of files. */
-function warn({ intl, notifications }: PlayContentService, files: CloudItem[], one: TextKey, several: TextKey) {
-  const [first] = files;
-  if (!first) return;
-  const text = files.length === 1 ? intl.t(one, { item: first.name }) : intl.t(several, { num: files.length });
-  notifications.showWarning(text);
-}
-
 export async function processCloudItems(service: PlayContentService, target: Target, items: CloudItem[], room: number) {
   const files: CloudItem[] = [];
-  const refused: CloudItem[] = [];
-  const missing: CloudItem[] = [];
+  const refused: string[] = [];
+  const missing: string[] = [];
   for (const item of items) {
     if (item.type === 'folder') continue;
     const mime = item.mime ?? '';
-    (isConverted(mime) || isAudioOrVideo(mime) ? files : refused).push(item);
+    if (isConverted(mime) || isAudioOrVideo(mime)) files.push(item);
+    else refused.push(item.name);
   }
-  warn(
-    service,
-    refused,
-    'service_play_content.item_support_error_notification_icu',
-    'service_play_content.items_support_error_notification_icu',
-  );
+  warnOfUnsupported(service, refused);
   const cards = addCards(
     service,
     target,
@@ -105,7 +92,7 @@ export async function processCloudItems(service: PlayContentService, target: Tar
   for (const [card, file] of downloads) {
     if (isGone(service, target)) return;
     if (!target.queue.videos.includes(card)) continue; // the user has removed it
-    if (!(await processCloudItem(service, target, card, file, headers, room))) missing.push(file);
+    if (!(await processCloudItem(service, target, card, file, headers, room))) missing.push(file.name);
   }
   warn(
     service,

@@ -38,6 +38,9 @@ export interface PdfOptions {
   targetWidth?: number;
 }
 
+/** The client can't read this type of file, so another try doesn't help. */
+export class UnsupportedFile extends Error {}
+
 async function getFileType({ logger }: PlayContentService, bytes: Uint8Array) {
   try {
     const type = await fileTypeFromBuffer(bytes);
@@ -64,7 +67,9 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
   const address = URL.createObjectURL(new Blob([blob], { type: mime }));
   try {
     picture.src = address;
-    await picture.decode();
+    await picture.decode().catch((cause: unknown) => {
+      throw new UnsupportedFile(`this browser can't show a picture of type "${mime}"`, { cause });
+    });
     const { naturalHeight: height, naturalWidth: width } = picture;
     if (mime !== 'image/jpeg') logger.info('converting image to jpeg', { height, mime, size: blob.size, width });
     const canvas = letterbox(picture, { height, width }, { height: targetHeight, width: targetWidth });
@@ -127,5 +132,5 @@ export async function convertFile(service: PlayContentService, source: Source, r
   if (isPresentation(mime)) return convertPdf(service, title, await convertedDocument(service, source), room);
   if (mime === 'application/pdf') return convertPdf(service, title, buffer, room);
   if (mime.startsWith('image')) return [{ type: 'image', data: await convertImage(service, source) }];
-  throw new Error(`unsupported mime "${mime}"`);
+  throw new UnsupportedFile(`unsupported mime "${mime}"`);
 }
