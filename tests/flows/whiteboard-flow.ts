@@ -346,6 +346,8 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await click(page, 'Whiteboard Set Background');
   await add('Add PDF', { name: 'a.pdf', mimeType: 'application/pdf', buffer: Buffer.from('a letter') });
   await expect(page.getByText('Sorry, that does not appear to be a valid PDF.')).toBeVisible();
+  await add('Add Image', { name: 'IMG_0042.HEIC', mimeType: 'image/heic', buffer: Buffer.from('a photo') });
+  await expect(page.getByText('Sorry, this file type is not supported.')).toBeVisible();
   await add('Add PDF', { name: 'slides', mimeType: '', buffer: Buffer.from(await pdf.save()) });
   await expect(lastButton(page, 'Added Image')).toHaveAttribute('aria-pressed', 'true');
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(3);

@@ -44,7 +44,7 @@ module('whiteboard: backgrounds', () => {
       assert.strictEqual(backgrounds.images.length, own.length + 4, 'all pages can be chosen during this visit');
     }
 
-    const picture = new Blob(['another picture']);
+    const picture = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="16" height="9" />']);
     for (const pages of [1, 0]) {
       const backgrounds = new Backgrounds(screenWith(kept, picture));
       await backgrounds.restore();

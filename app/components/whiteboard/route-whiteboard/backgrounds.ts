@@ -117,17 +117,20 @@ export default class Backgrounds {
 
   openNewImage = () =>
     this.screen.stayOpenDuring(async () => {
-      const { logger, platform } = this.screen;
+      const { logger, notifications, platform, t } = this.screen;
       try {
         const file = await platform.openFile('picture');
         if (!file) return;
+        const picture = await this.read(file);
+        // Most browsers can't show the photos of an iPhone. Such a photo would be an empty tile, also on later visits.
+        await loadPicture(picture.src);
         const stored = platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : null;
-        const picture = await this.read(stored ?? file);
         // Old pages go before the user's own pictures.
         if (!(await this.makeRoom(({ isPage }) => isPage))) await this.makeRoom(() => true);
         this.choice = this.add({ ...picture, file: stored });
       } catch (error) {
         logger.error('openNewImage', { error });
+        notifications.showWarning(t('service_play_content.file_support_error_notification'));
       }
     });
 
