@@ -60,6 +60,8 @@ export default class TimerService extends DuruService {
 
   timerAudio: HTMLAudioElement | null = null;
 
+  /** The player for the end of the countdown. Safari lets it sound only if a press has loaded it. */
+  #alert?: HTMLAudioElement;
   #recordedAt = 0;
   #ticking?: number;
 
@@ -196,7 +198,12 @@ export default class TimerService extends DuruService {
   }
 
   /** Starts the timer, or lets a paused one go on. */
-  startTimer = () => this.socket.startTimer();
+  startTimer = () => {
+    this.#alert = new Audio(ALERT);
+    this.#alert.load();
+    return this.socket.startTimer();
+  };
+
   pauseTimer = () => this.socket.pauseTimer();
   reset = () => this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
 
@@ -322,7 +329,7 @@ export default class TimerService extends DuruService {
   };
 
   private playTimerAudio() {
-    this.timerAudio = new Audio(ALERT);
+    this.timerAudio = this.#alert ?? new Audio(ALERT);
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 
