@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, BEN, button, enterRoom, expect, logOut, ROOM, press, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, button, enterRoom, expect, frames, logOut, ROOM, press, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 import { acknowledge, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
 
@@ -95,6 +95,21 @@ for (const applet of ['quiz', 'captions'] as const) {
     expect(running(box)).toEqual(all.sort());
   });
 }
+
+test('a student who stops their share leaves the class its quiz', async ({ page, browser, baseURL, box }) => {
+  box.room.set({ enable_applets: true });
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await start(box, ['quiz']);
+  const ben = await anotherPage(browser, baseURL);
+  await enterRoom(ben, BEN);
+  await expect(button(ben, 'Applets').last(), 'the student can open the quiz').toBeEnabled();
+  await button(page, 'Give Student Control').first().click();
+  await press(button(page, 'Grant Control').first());
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await press(strip(ben).getByRole('button', { exact: true, name: 'Stop' }));
+  await expect.poll(() => running(box)).toEqual(['quiz']);
+});
 
 test('an alert for another building ends only a shared screen, and one for this building everything', async ({
   backend,

@@ -15,6 +15,8 @@ import type TimerService from '../timer/index.ts';
  * | a share or a film  | the room's applet, such as a quiz, but not Live Captions and a whiteboard |
  * | the last display   | the room's countdown; the user is asked first                             |
  * | the user's visit   | what this client shows on the displays; the user is asked first           |
+ *
+ * Students who stop their own share end no applet with it: the class goes on with its quiz.
  */
 export default class EndingsService extends DuruService {
   @service declare applet: AppletService;
@@ -35,7 +37,7 @@ export default class EndingsService extends DuruService {
   /** Stops a display without a question. Outside of this service, call this only when the user has agreed. */
   async stopUnasked(display: DisplayRecord | null) {
     const { applet, socket } = this;
-    const endsApplet = display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;
+    const endsApplet = applet.canStartApplet && display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;
     await Promise.all([
       display ? socket.takeOff(display) : socket.stopMyDisplay(),
       endsApplet &&
