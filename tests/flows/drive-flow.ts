@@ -264,4 +264,10 @@ test('a playlist has the films of the drive at once, and its queue keeps what co
   const playlist = backend.state.data.video_playlists.find(({ name }) => name === 'Lava');
   expect(playlist?.video_playlist_items.map((item) => item.video_sub_type)).toContain('google_drive');
   await expect(titles(page)).toHaveText(['https://lava.example/film', 'Krakatoa 1883.webm', 'Field Trip 001.jpg']);
+
+  // A school that plays no links still offers the drive, so its films stay in the playlist.
+  await backend.change('organisations', '1', { enable_video_direct: false });
+  await page.reload();
+  await page.getByLabel('Playlist Item').filter({ hasText: 'Lava' }).click();
+  await expect(titles(page)).toHaveText(['Krakatoa 1883.webm']);
 });

@@ -1,5 +1,5 @@
 import Video, { type VideoMeta } from '../../lib/content-item/index.ts';
-import { VideoTypes, type VideoSubType } from '../../lib/enums/index.ts';
+import { VideoSubTypes, VideoTypes, type VideoSubType } from '../../lib/enums/index.ts';
 import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { PlaylistEntry } from '../../models/video-playlist.ts';
@@ -75,12 +75,16 @@ async function localOf(service: PlayContentService, item: PlaylistItem, meta: Vi
   return Video.newFile({ file, meta, mime, originalHash: originalHash ?? undefined, originalMime: mime, title });
 }
 
+/** Films of a cloud drive are stored as links, too. A school that plays no links still offers the drive. */
+const mayPlayLink = ({ currentUser }: PlayContentService, { video_sub_type }: PlaylistItem) =>
+  currentUser.enableVideoDirect || video_sub_type === VideoSubTypes.GOOGLE_DRIVE;
+
 /** Turns an entry into an item of a queue. Resolves with null if the user can't play the entry in this room. */
 export async function readEntry(service: PlayContentService, entry: PlaylistEntry, playsPictures: boolean) {
   const item = itemOf(entry);
   const { client_id, file_hash, path } = item;
   const meta = { client_id, file_hash, path };
-  if (item.video_type === VideoTypes.URL) return service.currentUser.enableVideoDirect ? linkOf(service, item) : null;
+  if (item.video_type === VideoTypes.URL) return mayPlayLink(service, item) ? linkOf(service, item) : null;
   try {
     return await localOf(service, item, meta, playsPictures);
   } catch (error) {
