@@ -623,9 +623,10 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   ).toHaveCount(0);
   await button(page, 'Share Link').click();
   await page.getByRole('textbox', { name: 'Share Link' }).fill('javascript:alert(1)');
+  await expect(button(ben, 'Share Link')).toBeVisible();
   await button(page, 'Send Link').click();
   await expect(page.getByText('Your link has been shared.')).toBeVisible();
-  await button(ben, 'Share Link').click();
+  await button(ben, 'View Link').click();
   await button(ben, 'Open Link').click();
   expect(ben.context().pages()).toHaveLength(1);
   await page.getByRole('textbox', { name: 'Share Link' }).fill('Salts: http://127.0.0.1:1/salts');

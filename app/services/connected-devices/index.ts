@@ -4,6 +4,7 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type FeaturesService from '../features/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type SocketService from '../socket/index.ts';
 import { tolerantListP } from '../../lib/validation/tolerant.ts';
@@ -20,6 +21,7 @@ interface Events {
 /** Lists the other devices in the room. Only presenters see them. */
 export default class ConnectedDevicesService extends createTypedEvented<Events>() {
   @service declare currentUser: CurrentUserService;
+  @service declare features: FeaturesService;
   @service declare notifications: NotificationsService;
   @service declare router: RouterService;
   @service declare socket: SocketService;
@@ -100,7 +102,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   };
 
   private handleContentShared = (kind: 'link' | 'message', name?: string | null, id?: string | null) => {
-    if (id === this.currentUser.sessionId || (kind === 'link' && this.currentUser.enableShareMessage)) return;
+    if (id === this.currentUser.sessionId || (kind === 'link' && this.features.hasShareMessage)) return;
     const sharer = name ?? this.find(id)?.name ?? 'Somebody';
     const what = kind === 'link' ? 'Link' : 'Message';
     const open = () => this.router.transitionTo(`home.rooms.room.share-${kind}`);
