@@ -122,7 +122,7 @@ test('after a restart of the box the client is back by itself, and shares anew',
 test('a picture that is granted while the link is away still reaches the display', async ({ page, box }) => {
   await leavePickerOpen(page);
   box.dropLinks();
-  await expect(page.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
+  await expect(page.getByRole('heading', { name: /Connecting to/ })).toBeVisible();
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
@@ -288,7 +288,7 @@ test('nobody looks at a screen without being let in', async ({ page, box, browse
   await expect(question).toBeVisible();
   box.dropLinks();
   box.room.clear([1, 2, 3, 4]);
-  await expect(student.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
+  await expect(student.getByRole('heading', { name: /Connecting to/ })).toBeVisible();
   await expect(student.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(question).toBeHidden();
 });
