@@ -235,7 +235,7 @@ test('the wellbeing item that was chosen last plays, also when the picture of an
   await button(page, 'Wellness').click();
   const held = new Promise<Route>((resolve) => void page.route(/video_thumbnails/, resolve, { times: 1 }));
   const items = page.getByRole('listitem').getByRole('button');
-  await items.first().click();
+  await press(items.first());
   await items.last().click();
   const picture = await held;
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Stretch at the desk']);
