@@ -1,7 +1,20 @@
 import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, anotherPage, BEN, button, enterRoom, expect, frames, logOut, ROOM, press, test } from './client.ts';
+import {
+  AMIRA,
+  anotherPage,
+  BEN,
+  button,
+  enterRoom,
+  expect,
+  frames,
+  logOut,
+  ROOM,
+  press,
+  test,
+  untilRead,
+} from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 import { acknowledge, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
 
@@ -103,9 +116,12 @@ test('a student who stops their share leaves the class its quiz', async ({ page,
   await start(box, ['quiz']);
   const ben = await anotherPage(browser, baseURL);
   await enterRoom(ben, BEN);
-  await expect(button(ben, 'Applets').last(), 'the student can open the quiz').toBeEnabled();
   await button(page, 'Give Student Control').first().click();
-  await press(button(page, 'Grant Control').first());
+  const grant = button(page, 'Grant Control').first();
+  await untilRead(grant);
+  // Look at the student's page last: a browser shares its screen only within five seconds of its last use.
+  await expect(button(ben, 'Applets').last(), 'the student can open the quiz').toBeEnabled();
+  await grant.click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
   await press(strip(ben).getByRole('button', { exact: true, name: 'Stop' }));
   await expect.poll(() => running(box)).toEqual(['quiz']);
