@@ -199,7 +199,7 @@ export default class TimerService extends DuruService {
 
   /** Starts the timer, or lets a paused one go on. */
   startTimer = () => {
-    this.#alert = new Audio(ALERT);
+    this.#alert ??= new Audio(ALERT);
     this.#alert.load();
     return this.socket.startTimer();
   };
@@ -330,6 +330,8 @@ export default class TimerService extends DuruService {
 
   private playTimerAudio() {
     this.timerAudio = this.#alert ?? new Audio(ALERT);
+    // The network may have been away when the countdown began. Without a new try, the player stays silent.
+    if (this.timerAudio.error) this.timerAudio.load();
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 
