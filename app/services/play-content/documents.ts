@@ -1,6 +1,7 @@
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
+import { isOffline } from '../cloud/failure.ts';
 import type { Source } from './conversion.ts';
 import type PlayContentService from './index.ts';
 
@@ -25,10 +26,14 @@ async function download({ cloud }: PlayContentService, key: string) {
   const id = key.replace(FOLDER, '');
   let url: string | null = null;
   const isDone = async () => {
-    const document = await cloud.getDocument(id);
-    if (document.status === 'error') throw new Error('document failed to convert');
-    ({ url } = document);
-    return document.status === 'available';
+    // The backend goes on converting while the network is gone, so ask again later.
+    const document = await cloud.getDocument(id).catch((error: unknown) => {
+      if (isOffline(error)) return null;
+      throw error;
+    });
+    if (document?.status === 'error') throw new Error('document failed to convert');
+    url = document?.url ?? null;
+    return document?.status === 'available';
   };
   await waitUntil(isDone, POLL_EVERY_MS, TIMEOUT_MS);
   if (!url) throw new Error('document is invalid');
