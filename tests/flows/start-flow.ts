@@ -39,7 +39,10 @@ test('a browser of 2022 shares its screen and opens a document', async ({ page, 
   await page.addInitScript(() => Reflect.deleteProperty(RTCRtpTransceiver.prototype, 'setCodecPreferences'));
   await page.route(/worker.*\.js$/, async (route) => {
     const response = await route.fetch();
-    await route.fulfill({ response, body: `(${String(forgetNewFunctions)})();${await response.text()}` });
+    const script = await response.text();
+    // Small scripts of the page hold the workers' addresses. They must leave the page the functions that it has got since.
+    const isWorker = !script.includes('import.meta');
+    await route.fulfill({ response, body: isWorker ? `(${String(forgetNewFunctions)})();${script}` : script });
   });
   await enterRoom(page);
   await shareButton(page).click();
