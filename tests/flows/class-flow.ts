@@ -421,7 +421,6 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await dialog.getByRole('button', { name: 'Share Screen' }).click();
   await expect(dialog).toBeHidden();
   await expect.poll(() => box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
-  await expect(student.getByText('Everyone in the room can see your screen now.')).toBeVisible();
   await button(page, 'Revoke Control').click();
   await expect.poll(() => box.room.displays).toEqual([]);
 

@@ -208,8 +208,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
     this.logger.info('unhide stream: applet skipped');
     // The user has agreed that a presenter sees their screen, and may be reading something private in another window.
-    const text = this.t('route_room.shown_notification');
-    this.notifications.show('screen-share', text, [], { persistAfterTransition: true });
+    this.notifications.show('screen-share', this.t('route_room.shown_notification'), [], { desktopOnly: true });
     this.transitionToToolbar();
     this.stream
       .activateStreamAudio()
