@@ -330,7 +330,9 @@ export default class Sheet {
     if (broken === field.value) return;
     // Each new line break takes the place of a blank, so the caret stays where it is.
     const { selectionEnd, selectionStart } = field;
-    field.value = broken;
+    // The browser can undo this, and the paste before it. If `value` were set, it could undo neither.
+    field.select();
+    document.execCommand('insertText', false, broken);
     field.setSelectionRange(selectionStart, selectionEnd);
     field.dispatchEvent(new InputEvent('input'));
   }
