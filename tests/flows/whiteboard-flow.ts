@@ -18,7 +18,7 @@ const RED = [229, 26, 26];
 const YELLOW = [252, 211, 0];
 
 /** These buttons turn with what they open. A press counts only when people can have read what the button does now. */
-const TURNING = ['Whiteboard Options', 'Whiteboard Set Background'];
+const TURNING = ['Whiteboard Draw Shapes', 'Whiteboard Options', 'Whiteboard Set Background'];
 
 async function click(page: Page, ...names: string[]) {
   for (const name of names) {
