@@ -70,7 +70,7 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.id = link.currentUser.sessionId || (id as string);
   link.signedChallenge = undefined;
   link._chainBroken = false;
-  link.isBoxOffline = false;
+  link.absence = null;
   link.sessionExpired = false;
   link.wantsTrust = false;
   if (link.currentUser.isGuest || typeof room_code_token !== 'string' || !link.room?.id) return;

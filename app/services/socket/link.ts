@@ -85,10 +85,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    * never tell the user.
    */
   @tracked isRelaySilent = false;
-  /** Is true when the backend doesn't have this room any more. */
-  @tracked isRoomGone = false;
-  /** Is true when the backend doesn't reach the room's box either: it is probably switched off. */
-  @tracked isBoxOffline = false;
+  /**
+   * What the backend has said last about this room: it doesn't have the room any more, or it doesn't reach the room's box
+   * either, which is probably switched off.
+   */
+  @tracked absence: 'no room' | 'box offline' | null = null;
   /**
    * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
    * meantime.
@@ -190,8 +191,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._chainBroken = false;
     this.sessionExpired = false;
     this.isRelaySilent = false;
-    this.isRoomGone = false;
-    this.isBoxOffline = false;
+    this.absence = null;
     this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;
