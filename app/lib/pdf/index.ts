@@ -10,10 +10,9 @@ import {
 // library's own file as a script.
 import Reader from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
 import readerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
-import { bringWorker } from '../util/bringPart.ts';
 import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
-import { loadPart } from '../util/loadPart.ts';
+import { loadWorker } from '../util/loadPart.ts';
 
 interface Size {
   width: number;
@@ -109,7 +108,7 @@ export async function* pdfPages(
   target: Size,
   onFailure: (error: unknown) => void,
 ): AsyncGenerator<PdfPage> {
-  await loadPart(() => bringWorker(readerAddress));
+  await loadWorker(readerAddress);
   const reader = new Reader();
   const worker = PDFWorker.create({ port: reader });
   // Copy the bytes, because the worker takes them over and the caller would lose them.

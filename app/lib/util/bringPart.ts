@@ -31,7 +31,7 @@ const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type
 /** A server that hasn't begun to answer after this time may never answer. `loadPart` then asks it again. */
 const SILENCE_MS = 10_000;
 
-async function download(address: string) {
+export async function download(address: string) {
   let response = await fetchWithTimeout(address, {}, SILENCE_MS);
   // The server may have sent a page while the build was still being copied to it, and the browser may have cached this
   // wrong answer. Ask the server again, without the cache.
@@ -92,10 +92,3 @@ export async function bringPart<Part>(load: () => Promise<Part>, names: string[]
     throw error;
   }
 }
-
-/**
- * Loads the script of a worker into the browser's cache. Call this before a worker starts: when the page has been open
- * for days, the cache may have lost the script, and the server may have only a newer build. The worker would then never
- * answer.
- */
-export const bringWorker = (address: string) => bringPart(() => download(address));

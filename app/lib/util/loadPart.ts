@@ -1,4 +1,4 @@
-import { FileGone } from './bringPart.ts';
+import { bringPart, download, FileGone } from './bringPart.ts';
 import { sleep } from './sleep.ts';
 
 /** The pauses before the second, the third and the fourth try to load a part of the client. */
@@ -21,6 +21,13 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
   if (import.meta.env.DEV && !isReloaded()) location.reload();
   return load();
 }
+
+/**
+ * Loads the script of a worker into the browser's cache. Call this before a worker starts: when the page has been open
+ * for days, the cache may have lost the script, and the server may have only a newer build. The worker would then never
+ * answer.
+ */
+export const loadWorker = (address: string) => loadPart(() => bringPart(() => download(address)));
 
 /** Tells whether this page is already a reload. A script with a mistake in it must not reload the page for ever. */
 function isReloaded() {

@@ -1,5 +1,4 @@
-import { bringWorker } from '../../../../lib/util/bringPart.ts';
-import { loadPart } from '../../../../lib/util/loadPart.ts';
+import { loadPart, loadWorker } from '../../../../lib/util/loadPart.ts';
 import { browserFile } from '../../files.ts';
 import type { Films } from '../index.ts';
 import type { FilmNews } from './film-worker.ts';
@@ -9,7 +8,7 @@ import workerAddress from './film-worker.ts?worker&url';
 export const films: Films = {
   serve: async (file, { host, port }, ended, logger) => {
     const { default: FilmWorker } = await loadPart(() => import('./film-worker.ts?worker'));
-    await loadPart(() => bringWorker(workerAddress));
+    await loadWorker(workerAddress);
     // Send the film from a worker, because browsers slow down the timers of hidden pages, but not those of workers.
     const worker = new FilmWorker();
     return new Promise((resolve, reject) => {
