@@ -69,10 +69,14 @@ export default class BoardData {
     return this.isPrepared || this.boards.some((board) => this.isUnsaved(board));
   }
 
+  /** The number of boards that have a picture as their background. */
+  get pictureCount() {
+    return this.backgrounds.filter((each) => each instanceof HTMLImageElement).length;
+  }
+
   /** Tells whether several boards have pictures, such as the pages of a worksheet, and nobody has drawn on them yet. */
   private get isPrepared() {
-    const pictures = this.backgrounds.slice(0, this.boardsSize).filter((each) => each instanceof HTMLImageElement);
-    return pictures.length > 1 && !this.isDrawnOn;
+    return this.pictureCount > 1 && !this.isDrawnOn;
   }
 
   /** Tells the same about all boards but this one. */
