@@ -14,6 +14,9 @@ process.once('beforeExit', () => setImmediate(() => process.once('beforeExit', (
 /** The line with the settings for sound. In an answer, it has the same number as in its offer. */
 const SOUND = /^a=fmtp:.*useinbandfec.*$/m;
 
+/** The lines of an offer that name addresses of the client. */
+const CANDIDATES = /^a=candidate:.*\r\n/gm;
+
 interface Ice {
   candidate?: string;
   sdpMLineIndex?: number;
@@ -102,20 +105,18 @@ export class Receiver extends Decoder {
   async #answer(sdp: string) {
     this.offer = sdp;
     this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT_MS);
-    await this.#peer.setRemoteDescription({ type: 'offer', sdp: this.#pass(sdp) });
+    const { dropsCandidates, takesMusic } = this.events;
+    await this.#peer.setRemoteDescription({ type: 'offer', sdp: dropsCandidates ? sdp.replace(CANDIDATES, '') : sdp });
     const answer = await this.#peer.createAnswer();
-    const [music] = (this.events.takesMusic && SOUND.exec(sdp)) || [];
+    const [music] = (takesMusic && SOUND.exec(sdp)) || [];
     if (music) answer.sdp = answer.sdp?.replace(SOUND, music);
     await this.#peer.setLocalDescription(answer);
-    this.events.send({ sdp: this.#pass(this.#peer.localDescription?.sdp ?? '') });
+    // Don't read `localDescription` here: the library still adds candidates to it in another thread, and would sometimes
+    // crash. The client gets each candidate in a message of its own.
+    this.events.send({ sdp: answer.sdp });
     const stashed = this.#stashed ?? [];
     this.#stashed = null;
     for (const ice of stashed) await this.#add(ice);
-  }
-
-  /** Removes the candidates from an offer or an answer, when `dropsCandidates` is set. */
-  #pass(sdp: string) {
-    return this.events.dropsCandidates ? sdp.replace(/^a=candidate:.*\r\n/gm, '') : sdp;
   }
 
   /** Adds a candidate of the client. A candidate that comes before the offer is kept until the offer is there. */

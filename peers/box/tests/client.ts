@@ -117,8 +117,9 @@ export class Client {
     });
     peer.onicecandidate = ({ candidate }) =>
       void send({ type: 'ice', ice: { candidate: candidate?.candidate ?? '', sdpMLineIndex: 0 } });
-    await peer.setLocalDescription(await peer.createOffer());
-    await send({ type: 'sdp', sdp: peer.localDescription?.sdp });
+    const offer = await peer.createOffer();
+    await peer.setLocalDescription(offer);
+    await send({ type: 'sdp', sdp: offer.sdp });
   }
 
   close() {
