@@ -273,7 +273,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await expect(colleague.getByLabel('Now Playing')).toBeVisible();
   await expect(link).toBeVisible();
 
-  await expect(page.getByLabel('Now Playing')).toBeVisible();
+  await press(button(page, 'Pause')); // the next film would have another address
   await openSmallPlayer();
   await press(button(colleague, 'Stop'));
   await expect.poll(() => box.room.displays).toEqual([]);
