@@ -112,13 +112,14 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
   const field = page.frameLocator('iframe').getByRole('textbox');
   const fillIn = async () => {
     await cover(page, 'text/html', `<textarea></textarea><a target="_top" href="${address}">More</a>${script}`);
-    // A frame that was never painted gets no clicks yet.
+    // A frame that was never painted gets no clicks yet, and on a slow machine no keys either.
     await expect(async () => {
       await field.click();
       await expect(field).toBeFocused({ timeout: 1000 });
+      await field.fill('');
+      await type(desktop, 'a');
+      await expect(field).toHaveValue('a', { timeout: 1000 });
     }).toPass();
-    await type(desktop, 'a');
-    await expect(field).toHaveValue('a');
   };
 
   const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
-import { enterRoom, expect, openRoom, shareButton, test } from './devices.ts';
+import { enterRoom, expect, openRoom, press, shareButton, test } from './devices.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
@@ -24,8 +24,11 @@ test('screenshots lie among the user’s pictures, and drawings where the user w
   const before = await windows();
   const dialogs = async () => (await windows()) - before;
   const save = async () => {
-    await page.getByRole('button', { name: 'Whiteboard Options' }).click();
-    await page.getByRole('button', { name: 'Save to Device' }).click();
+    // On a slow machine, the menu closes again while the whiteboard is still opening.
+    await expect(async () => {
+      await press(page.getByRole('button', { name: 'Whiteboard Options' }));
+      await page.getByRole('button', { name: 'Save to Device' }).click({ timeout: 5000 });
+    }).toPass();
     await expect.poll(dialogs).toBe(1);
   };
   await save();
