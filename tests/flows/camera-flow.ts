@@ -33,6 +33,12 @@ test('a camera changes without a new stream, the sound comes with the screen, an
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
   await expect.poll(() => page.evaluate(() => 'screen' in document)).toBe(true);
+  // The browser ends only the sound when its loudspeaker has gone, for example with the headphones.
+  await page.evaluate(() => {
+    const [sound] = (document as unknown as { screen: MediaStream }).screen.getAudioTracks();
+    sound?.stop();
+    sound?.dispatchEvent(new Event('ended'));
+  });
   const shown = frames(box);
   await expect.poll(() => frames(box)).toBeGreaterThan(shown + 10);
 
