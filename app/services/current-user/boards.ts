@@ -69,14 +69,19 @@ export default class BoardData {
     return this.isPrepared || this.boards.some((board) => this.isUnsaved(board));
   }
 
-  /** The number of boards that have a picture as their background. */
+  /** The number of different pictures behind the boards. */
   get pictureCount() {
-    return this.backgrounds.filter((each) => each instanceof HTMLImageElement).length;
+    return new Set(this.backgrounds.filter((each) => each instanceof HTMLImageElement)).size;
   }
 
-  /** Tells whether several boards have pictures, such as the pages of a worksheet, and nobody has drawn on them yet. */
+  /** Tells whether the boards have several pictures, such as worksheets, and nobody has drawn on them yet. */
   private get isPrepared() {
     return this.pictureCount > 1 && !this.isDrawnOn;
+  }
+
+  /** Tells whether the user has drawn on the boards, or has prepared them. */
+  get hasWork() {
+    return this.isDrawnOn || this.isPrepared;
   }
 
   /** Tells the same about all boards but this one. */

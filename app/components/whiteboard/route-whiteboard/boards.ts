@@ -34,10 +34,6 @@ export default class Boards {
     return this.sheet.items.length > 0;
   }
 
-  get isAnyDrawnOn() {
-    return this.data.isDrawnOn;
-  }
-
   get background(): Background {
     return this.data.backgrounds[this.data.index] ?? null;
   }
