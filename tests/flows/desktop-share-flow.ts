@@ -84,6 +84,14 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
+  // The oldest boxes can't show a single window.
+  await expect(button(page, 'Share Window')).toBeVisible();
+  box.reset({ profile: 'old' });
+  await expect(button(page, 'Share Link')).toBeVisible();
+  await expect(button(page, 'Share Window')).toBeHidden();
+  box.reset();
+  await expect(button(page, 'Share Window')).toBeVisible();
+
   await fillScreen(desktop, 'Lesson');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);

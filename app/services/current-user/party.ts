@@ -138,8 +138,9 @@ export default class Party extends FeatureSwitches {
     );
   }
 
+  /** A single window is always sent over WebRTC, which the oldest boxes don't know. */
   get hasShareWindow() {
-    return this.platform.isDesktopShell && this.enableShareWindow;
+    return this.platform.isDesktopShell && this.enableShareWindow && this.socket.hasWebRTCFeature;
   }
 
   get hasMemberRoomGroups() {
