@@ -300,8 +300,13 @@ test('a share mutes this computer only until its end, and leaves it as its user 
   await desktop.tell('audio', 'volume', 40, true);
   await expect.poll(() => display()?.volume).toBe(0.4);
   expect(display()?.mute).toBe(true);
+  // The box still lists the share when Windows reports that this computer has its sound back.
+  box.faults = { control_revoke: { delay: 500, times: 1 } };
   await stop(page);
   await expect.poll(orders).toEqual(['mute', 'unmute']);
+  await desktop.tell('audio', 'volume', 40, false);
+  await expect.poll(() => box.room.displays).toEqual([]);
+  expect(box.requests).not.toContain('set_mute');
 
   await desktop.tell('audio', 'volume', 40, true);
   await share(page);

@@ -41,9 +41,10 @@ export default class StreamService extends StreamTargets {
   networkTimer?: number;
   /**
    * Who has muted the loudspeakers of this Windows computer: its user, or a share, which then plays its sound in the room
-   * only. It is `unreported share` until Windows has reported this mute, or for three seconds.
+   * only. It is `unreported share` until Windows has reported this mute, or for three seconds. It is `ended share` until
+   * Windows has reported that the loudspeakers are on again.
    */
-  computerMutedBy: 'user' | 'share' | 'unreported share' | null = null;
+  computerMutedBy: 'user' | 'share' | 'unreported share' | 'ended share' | null = null;
   ended = new EndedShares(this);
   sources = new Sources(this);
   /**

@@ -50,11 +50,11 @@ export default class Sound {
   /** Mutes the computer until the share ends. A computer that its user has muted stays so. */
   private async mute(audio: Module<'audio'>, share: Share) {
     const { stream, wish } = this.desktop;
-    if (stream.computerMutedBy) return;
+    if (stream.computerMutedBy && stream.computerMutedBy !== 'ended share') return;
     stream.computerMutedBy = 'unreported share';
     share.onStop(() => {
       if (!stream.computerMutedBy || stream.computerMutedBy === 'user') return;
-      stream.computerMutedBy = null;
+      stream.computerMutedBy = 'ended share';
       wish(audio.unmute());
     });
     await audio.mute();

@@ -34,6 +34,11 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
       if (isMuted) stream.computerMutedBy = 'share';
       return;
     }
+    // The box may still list the ended share, or already the next one. Neither must get the volume of this computer.
+    if (stream.computerMutedBy === 'ended share' && !isMuted) {
+      stream.computerMutedBy = null;
+      return;
+    }
     const isShared = isMuted && stream.computerMutedBy === 'share';
     if (!isShared) stream.computerMutedBy = isMuted ? 'user' : null;
     clearTimeout(timer);
