@@ -1,4 +1,10 @@
 /**
+ * The streams whose next piece is on its way. Nothing else holds a stream meanwhile: the browser may clear it away with
+ * the unused memory, and the piece would never come.
+ */
+const awaited = new Set<ReadableStreamBYOBReader>();
+
+/**
  * Returns a function that reads the next piece of a file, and gives null at the end. Where the browser can, all pieces
  * share a buffer: a piece is valid only until the next one is read. With new buffers, a film would fill the memory
  * faster than the browser frees it.
@@ -14,7 +20,8 @@ export function readPieces(blob: Blob, size: number) {
   }
   return async () => {
     if (stream) {
-      const { value } = await stream.read(new Uint8Array(buffer), { min: size });
+      awaited.add(stream);
+      const { value } = await stream.read(new Uint8Array(buffer), { min: size }).finally(() => awaited.delete(stream));
       if (!value?.length) return null;
       buffer = value.buffer;
       return value;
