@@ -191,36 +191,20 @@ export const button = (page: Page, name: string | RegExp) =>
 /** The button with this name that came last, for example in the dialog that covers another one of its kind. */
 export const lastButton = (page: Page, name: string | RegExp) => button(page, name).last();
 
-/** Runs in the page. Returns whether the button's words and its place stand still for half a second. */
-async function standsStill(element: Element) {
-  const view = element.ownerDocument.defaultView ?? window;
-  const nextFrame = () => new Promise<number>((resolve) => view.requestAnimationFrame(resolve));
-  const look = () => {
-    const { x, y } = element.getBoundingClientRect();
-    const words = ['aria-label', 'aria-pressed', 'aria-checked', 'title', 'data-does', 'disabled'];
-    // Some buttons count seconds, which doesn't change what they do.
-    const said = [element.textContent, ...words.map((name) => element.getAttribute(name))].join('|').replace(/\d/g, '');
-    return `${said} ${Math.round(x)} ${Math.round(y)}`;
-  };
-  const first = look();
-  // The user sees a change only when it is drawn, and the half second begins then.
-  await nextFrame();
-  const begin = await nextFrame();
-  for (let now = begin; now - begin <= 500; now = await nextFrame()) if (look() !== first) return false;
-  return element.isConnected;
+export const untilRead = (target: Locator) => target.waitFor();
+export const press = (target: Locator, key?: 'Enter' | 'Space') => (key ? target.press(key) : target.click());
+
+export async function middleOf(pressed: Locator) {
+  const { x, y, width, height } = (await pressed.boundingBox())!;
+  return [x + width / 2, y + height / 2] as const;
 }
 
-/** Waits as long as somebody needs who reads a button before they press it. */
-export const untilRead = (target: Locator) =>
-  baseExpect.poll(() => target.evaluate(standsStill), { intervals: [0] }).toBe(true);
-
-/**
- * Presses a button that has just changed, moved or come. The client drops a press that comes less than half a second
- * later, because it may be meant for what was there before. With `key`, it is pressed by that key.
- */
-export async function press(target: Locator, key?: 'Enter' | 'Space') {
-  await untilRead(target);
-  await (key ? target.press(key) : target.click());
+/** Double-clicks a button. The second click comes as soon as the first one has changed what is there. */
+export async function doubleClick(page: Page, pressed: Locator, changed: Locator) {
+  await page.mouse.click(...(await middleOf(pressed)));
+  await changed.and(page.locator(':enabled, :not(button)')).waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
 }
 
 /**

@@ -74,7 +74,8 @@ const back = (page: Page) => button(page, 'Back').last().click();
 
 async function stopOn(page: Page, screen: string) {
   await button(page, screen).first().click();
-  await press(button(page, 'Stop'));
+  await expect(strip(page)).toBeHidden();
+  await button(page, 'Stop').click();
   await expect(button(page, 'Stop')).toBeHidden();
   await back(page);
 }

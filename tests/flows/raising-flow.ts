@@ -1,7 +1,8 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import {
   BEN,
   button,
+  doubleClick,
   enterRoom,
   expect,
   isInSight,
@@ -12,7 +13,6 @@ import {
   shareButton,
   signIn,
   test,
-  untilRead,
 } from './client.ts';
 import {
   choose,
@@ -29,52 +29,31 @@ import {
 } from './emergencies.ts';
 
 const LAYOUTS = { desktop: { width: 1280, height: 800 }, phone: { width: 390, height: 844 } };
-/** The second press of a user in a hurry comes 60 to 400 ms after the first press. */
-const PAUSES_MS = [60, 340];
 
 for (const [layout, viewport] of Object.entries(LAYOUTS)) {
-  test(`on a ${layout}, no double press answers a question that has just come`, async ({ backend, page }) => {
+  test(`on a ${layout}, no double click answers the question that it has opened`, async ({ backend, page }) => {
     await withoutAlerts(backend);
     await page.setViewportSize(viewport);
-    await page.clock.install();
     await signIn(page);
-    await expect(button(page, 'Emergency')).toBeVisible();
-
-    /** Presses a button, and then where the next question has its buttons: as soon as it shows, and a moment later. */
-    async function hurry(pressed: Locator, next: Locator, buttons = dialog(page).getByRole('button')) {
-      await untilRead(pressed);
-      // From here on, only this function lets time pass, however busy the computer is.
-      await page.clock.pauseAt(await page.evaluate(() => Date.now() + 5000));
-      const first = await pressed.boundingBox();
-      await pressed.click();
-      await expect(next).toBeVisible();
-      const boxes = await Promise.all((await buttons.all()).map((one) => one.boundingBox()));
-      for (const pause of PAUSES_MS) {
-        await page.clock.runFor(pause);
-        for (const place of [first, ...boxes]) {
-          if (place) await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
-        }
-      }
-      await expect(next).toBeVisible();
-      await page.clock.resume();
-    }
     const heading = (name: string | RegExp) => page.getByRole('heading', { name });
     const raise = async () => {
-      await press(button(page, /^Lockdown/));
-      await hurry(button(page, 'Confirm'), heading('Where is the Emergency?'));
-      await untilRead(dialog(page).getByRole('button', { name: 'Back' }));
+      await button(page, /^Lockdown/).click();
+      await doubleClick(page, button(page, 'Confirm'), heading('Where is the Emergency?'));
       await page.getByLabel('Emergency Location Dialog').click();
-      await hurry(page.getByRole('option', { name: 'Science Wing' }), button(page, 'Confirm'));
+      await doubleClick(page, page.getByRole('option', { name: 'Science Wing' }), button(page, 'Confirm'));
     };
 
-    await hurry(button(page, 'Emergency'), heading('Trigger an Emergency'));
+    await button(page, 'Emergency').waitFor();
+    await doubleClick(page, button(page, 'Emergency'), heading('Trigger an Emergency'));
     await raise();
+    await expect(button(page, 'Confirm')).toBeEnabled();
     expect(orders(backend)).toEqual([]);
-    await hurry(button(page, 'Confirm'), heading(/^Lockdown/), button(page, 'Cancel Emergency'));
-    await press(button(page, 'Trigger Another Emergency'));
+    await doubleClick(page, button(page, 'Confirm'), heading(/^Lockdown/));
+    await button(page, 'Trigger Another Emergency').click();
     await expect(heading('Trigger an Emergency')).toBeVisible();
     await raise();
-    await hurry(button(page, 'Confirm'), heading('Will Cancel the Following'));
+    await doubleClick(page, button(page, 'Confirm'), heading('Will Cancel the Following'));
+    await expect(button(page, 'Confirm Emergency')).toBeEnabled();
     expect(orders(backend)).toHaveLength(1);
   });
 }

@@ -11,8 +11,6 @@ export interface DisplayOption {
  */
 export default class Selection {
   @tracked id: string | null;
-  /** Changes when another display takes the place of the selected one, though the user hasn't chosen it. */
-  @tracked replacements = 0;
 
   #known = new Set<string>();
 
@@ -36,9 +34,7 @@ export default class Selection {
   };
 
   follow = () => {
-    const before = this.id;
-    this.id = this.next(before);
-    if (before !== null && before !== this.id) this.replacements += 1;
+    this.id = this.next(this.id);
   };
 
   private next(selected: string | null) {
