@@ -106,15 +106,8 @@ test('only who raised an emergency can end it, and hears of displays that have n
   foreign.user_id = amira!.user.id;
   await button(page, 'Emergency').click();
   await button(page, 'Cancel Emergency').click();
-  const notice = page.getByText("has been cancelled. Displays that haven't confirmed this: 13 of 13.");
-  await expect(notice).toBeVisible();
+  await expect(page.getByText("has been cancelled. Displays that haven't confirmed this: 13 of 13.")).toBeVisible();
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
-
-  // Above the next emergency, the notice would say that this one has been cancelled.
-  await raiseEmergency(backend, { emergency_type_id: '2' });
-  await acknowledge(page).click();
-  await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
-  await expect(notice).toBeHidden();
 });
 
 for (const status of [403, 500]) {

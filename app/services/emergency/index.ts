@@ -103,6 +103,10 @@ export default class EmergencyService extends DuruService {
     return this.emergencies.filter(({ is_cancelled }) => !is_cancelled);
   }
 
+  private get activeIds() {
+    return new Set(this.activeEmergencies.map(({ id }) => id));
+  }
+
   get activeDeviceAlerts() {
     return this.activeEmergencies.filter(({ is_device_alert }) => is_device_alert);
   }
@@ -184,7 +188,6 @@ export default class EmergencyService extends DuruService {
     const request = this.#listRequests.begin();
     const isSameParty = this.currentUser.watchParty();
     const { seen } = this.deviceAlerts;
-    const reports = this.#deliveries?.reports ?? [];
     try {
       const { emergencies } = await this.cloud.getEmergencies(isRepeated);
       if (!isSameParty()) return false;
@@ -192,9 +195,10 @@ export default class EmergencyService extends DuruService {
       if (request.isOutdated()) return true;
       request.accept();
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
+      const before = this.activeIds;
       this.cache.setCache('emergencies', emergencies);
-      const active = new Set(this.activeEmergencies.map(({ id }) => id));
-      this.#deliveries?.handleList(active, reports);
+      const active = this.activeIds;
+      this.#deliveries?.handleList(before, active);
       this.deviceAlerts.handleList(active, seen);
       // When the client reloads the list of emergencies by itself, don't stop the shares again in a room that already
       // had an emergency: new shares there would end every few seconds.
