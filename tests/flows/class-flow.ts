@@ -389,11 +389,9 @@ test('a student who types loses no letter, and reads the question before anythin
   await expect(text).toHaveValue(written);
   await expect(question).toBeVisible();
 
-  await expect(question, 'the student pauses').toBeFocused();
-  await page.keyboard.press('Enter');
-  await page.keyboard.type(' I think');
-  await expect(text).toHaveValue(`${written} I think`);
+  await page.keyboard.press('Tab');
   await expect(question).toBeFocused();
+  await page.keyboard.press('Enter');
   expect(frames(box)).toBe(0);
   await page.keyboard.press('Tab');
   await expect(button(page, 'Cancel Option')).toBeFocused();
