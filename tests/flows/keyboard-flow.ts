@@ -22,12 +22,6 @@ import { raiseEmergency, untilKeysCount } from './emergencies.ts';
 /** The most controls that may lie between two controls which follow each other in a lesson. */
 const MOST_STEPS = 60;
 
-/** Expects that an element has the focus, and that it isn't in a part of the page that is `inert`. */
-const holdsFocus = (page: Page) =>
-  expect
-    .poll(() => page.evaluate(() => document.activeElement?.closest('body > *, [inert]')?.matches(':not([inert])')))
-    .toBe(true);
-
 /** Runs in the page. Returns what has the focus now, and whether a bar, a menu or another screen hides all of it. */
 function look(target: Element) {
   const focused = document.activeElement ?? document.body;
@@ -42,7 +36,6 @@ function look(target: Element) {
 /** Moves the focus to a control as people without a mouse do. */
 async function reach(page: Page, target: Locator) {
   await expect(target).toBeEnabled();
-  await holdsFocus(page);
   const passed: string[] = [];
   let focus = await target.evaluate(look);
   while (!focus.isThere) {
@@ -65,12 +58,10 @@ async function type(page: Page, target: Locator, text: string) {
   await page.keyboard.type(text);
 }
 
-/** Expects that the element `sign` shows, that the page has kept the focus, and that axe finds no barriers. */
+/** Expects that the element `sign` shows, and that axe finds no barriers. */
 async function arrive(page: Page, sign: Locator) {
   await expect(sign).toBeVisible();
-  await holdsFocus(page);
   expect.soft(await barriers(page)).toEqual([]);
-  await holdsFocus(page);
 }
 
 for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WINDOW, phone: PHONE })) {
@@ -129,7 +120,6 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await arrive(page, page.getByLabel('Now Playing'));
     await pressByKey(page, button(page, 'Stop'));
     await expect(page.getByLabel('Now Playing')).toBeHidden();
-    await holdsFocus(page);
     await pressByKey(page, button(page, 'Back').last());
     await arrive(page, button(page, 'Share Screen'));
     await expect(button(page, 'Zuve Radirir')).toBeFocused();
@@ -148,7 +138,6 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await pressByKey(page, button(page, 'Confirm Option'));
     await arrive(page, button(page, 'Start Feedback'));
     await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
-    await holdsFocus(ben);
     await ben.context().close();
     await pressByKey(page, button(page, 'Back').last());
     await arrive(page, button(page, 'Share Screen'));

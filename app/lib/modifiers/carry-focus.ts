@@ -1,5 +1,5 @@
 import { modifier } from 'ember-modifier';
-import { focusNear, isFocusFree, lastFocused, rememberOpener, returnFocus } from '../util/focus.ts';
+import { isFocusFree, lastFocused, returnFocus } from '../util/focus.ts';
 
 /**
  * After an element has appeared or was removed, the client waits at most this long until no control has the keyboard
@@ -20,8 +20,7 @@ function whenFree(goOn: () => void, end = performance.now() + LATEST_MS) {
  */
 export default modifier((element: HTMLElement) => {
   const opener = lastFocused();
-  rememberOpener(element, opener);
   element.tabIndex = -1;
-  whenFree(() => focusNear(element));
+  whenFree(() => element.focus({ preventScroll: true }));
   return () => whenFree(() => returnFocus(opener));
 });
