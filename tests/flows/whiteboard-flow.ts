@@ -357,12 +357,10 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(240);
   await expect(lastButton(page, 'Whiteboard Undo')).toBeDisabled();
 
-  // Nobody has drawn on these pictures yet. They wait for the lesson.
-  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
-  await click(page, 'Whiteboard Set Background', 'Tennis', 'Apply to Board');
-  await click(page, 'Whiteboard Show Board Manager', 'Delete Board 2', 'Cancel Option', 'Close Board Manager');
-  await click(page, 'Whiteboard Options', 'Clear All Boards', 'Cancel Option');
-
+  await drag(page, [
+    [200, 300],
+    [500, 300],
+  ]);
   // A picture that is higher than wide gives its shape to the board, and its size to the saved picture.
   const portrait = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1920, width: 1080 });

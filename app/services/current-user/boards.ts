@@ -64,24 +64,14 @@ export default class BoardData {
     return (this.boards[slot]?.objects ?? []).length > 0;
   }
 
-  /** Tells whether the user has drawn something that isn't in any saved picture, or has prepared the boards. */
+  /** Tells whether the user has drawn something that isn't in any saved picture. */
   get hasUnsaved() {
-    return this.isPrepared || this.boards.some((board) => this.isUnsaved(board));
+    return this.boards.some((board) => this.isUnsaved(board));
   }
 
   /** The number of different pictures behind the boards. */
   get pictureCount() {
     return new Set(this.backgrounds.filter((each) => each instanceof HTMLImageElement)).size;
-  }
-
-  /** Tells whether the boards have several pictures, such as worksheets, and nobody has drawn on them yet. */
-  private get isPrepared() {
-    return this.pictureCount > 1 && !this.isDrawnOn;
-  }
-
-  /** Tells whether the user has drawn on the boards, or has prepared them. */
-  get hasWork() {
-    return this.isDrawnOn || this.isPrepared;
   }
 
   /** Tells the same about all boards but this one. */

@@ -48,19 +48,6 @@ module('whiteboard: boards', () => {
     assert.deepEqual(data.backgrounds.slice(0, 3), ['linesBig', 'linesBig', null]);
   });
 
-  test('pages for the next lesson count as unsaved, but not a single picture', (assert) => {
-    const data = new BoardData();
-    data.addBoard();
-    data.setBackground(0, new Image());
-    assert.false(data.hasUnsaved);
-    data.setBackground(1, new Image());
-    assert.true(data.hasUnsaved);
-    const drawing = [{ type: 'Path' }];
-    data.setBoard(0, { objects: drawing });
-    data.markSaved(drawing);
-    assert.false(data.hasUnsaved, 'after the lesson, when the drawing is saved');
-  });
-
   test('a sign-out leaves no copy that was still being written', async (assert) => {
     const currentUser = { boardData: boardsOf('a'), isGuest: false, owner: 'a user:1' };
     const keep = () => keepBoards({ currentUser } as unknown as PlatformService);
