@@ -230,16 +230,6 @@ export const lose = (page: Page, part: string, answer = (route: Route) => route.
   // The name is followed by eight letters, which change with the content.
   page.route(new RegExp(`/assets/${part}-.{8}\\.`), answer);
 
-/**
- * Hides the page, as another tab in front of it does, or shows it again. The test driver's browser itself calls no page
- * hidden.
- */
-export const setHidden = (page: Page, hidden: boolean) =>
-  page.evaluate((value) => {
-    Object.defineProperty(document, 'hidden', { configurable: true, value });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, hidden);
-
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
 
 /** Goes from a fresh browser into the room with the box. */

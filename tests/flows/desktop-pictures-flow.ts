@@ -1,8 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
-import { enterRoom, expect, openRoom, press, shareButton, test } from './devices.ts';
+import { enterRoom, expect, press, shareButton, test } from './devices.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
@@ -51,52 +50,3 @@ test('on Windows, screenshots lie where the user has moved the folder for pictur
   });
   expect(await readdir(join(folder, 'Duru'))).toEqual(['a.jpg']);
 });
-
-for (const application of ['desktop application', 'packaged application'] as const) {
-  test(`drawings outlast the end of the ${application}`, async ({ backend, chromebook, desktop }) => {
-    const isPackaged = application === 'packaged application';
-    // For users who get alerts, the window's X only hides the window.
-    await backend.change('organisations', '1', { enable_device_alerts: false });
-    const start = () => (isPackaged ? chromebook.start('chromebook') : desktop.start());
-    const openBoard = async (page: Page) => {
-      await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
-      await page.locator('canvas').nth(1).waitFor();
-    };
-    const isDrawnOn = (page: Page) =>
-      page
-        .locator('canvas')
-        .first()
-        .evaluate((canvas: HTMLCanvasElement) => {
-          const { data = [] } = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
-          return data.some((value) => value < 100);
-        });
-    const first = await start();
-    await enterRoom(first);
-    await openBoard(first);
-    expect(await isDrawnOn(first)).toBe(false);
-    if (isPackaged) {
-      await first.mouse.move(200, 200);
-      await first.mouse.down();
-      await first.mouse.move(400, 300, { steps: 5 });
-      await first.mouse.up();
-    } else {
-      // The application ends while its user still writes.
-      await first.getByRole('button', { name: 'Whiteboard Insert Text' }).click();
-      await first.mouse.click(300, 300);
-      await first.keyboard.type('Lava');
-    }
-    await expect.poll(() => isDrawnOn(first)).toBe(true);
-    if (isPackaged) {
-      await first.getByRole('button', { name: 'Back', exact: true }).last().click();
-      const isClosed = first.waitForEvent('close');
-      await first.getByRole('button', { name: 'Close Window' }).click();
-      await isClosed;
-    }
-    await desktop.close();
-
-    const page = await start();
-    await openRoom(page);
-    await openBoard(page);
-    await expect.poll(() => isDrawnOn(page)).toBe(true);
-  });
-}

@@ -4,7 +4,6 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
 import { AMIRA, enterRoom, expect, logIn, openRoom, press, shareButton, test } from './desktop.ts';
-import { keepsDrawings } from './stored.ts';
 
 const rights = (status: string) => [
   { args: '^ask', steps: [{ exit: 0 }] },
@@ -128,21 +127,12 @@ test('Command-Q ends the application on a Mac, but not where an alert must reach
     .toBe(0);
 });
 
-test('a Mac can shut down while the window is closed, and its user’s drawings are kept', async ({
-  box: _box,
-  desktop,
-}) => {
+test('a Mac can shut down while the window is closed', async ({ box: _box, desktop }) => {
   const options = { system: 'mac', env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } } as const;
   const page = await desktop.start(options);
   await enterRoom(page);
-  await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
-  await page.locator('canvas').nth(1).waitFor();
-  await page.mouse.move(400, 300);
-  await page.mouse.down();
-  await page.mouse.move(600, 400, { steps: 4 });
-  await page.mouse.up();
   await desktop.command('wmctrl', '-c', 'Duru');
-  await expect.poll(() => keepsDrawings(page)).toBe(true);
+  await expect.poll(() => desktop.command('wmctrl', '-l')).not.toContain('Duru');
 
   const closeAgain = async () => {
     await page.close({ runBeforeUnload: true }).catch(() => {}); // fails once the page is gone
@@ -152,7 +142,6 @@ test('a Mac can shut down while the window is closed, and its user’s drawings 
   desktop.launch(options); // another program has stopped the shutdown, and the user opens the window again
   const again = await desktop.connect();
   await expect(again.getByLabel('Room Filter').or(shareButton(again)).first()).toBeVisible();
-  expect(await keepsDrawings(again)).toBe(true);
 });
 
 test('the application opens at login for as long as its user wants it, and then without a window', async ({

@@ -17,7 +17,7 @@ import {
   test,
 } from './client.ts';
 import { acknowledge, raiseEmergency, tellBackend } from './emergencies.ts';
-import { endHiddenPage, stored } from './stored.ts';
+import { stored } from './stored.ts';
 
 const CODE = '4711';
 /** Texts on the device that belong to Amira alone. */
@@ -196,12 +196,11 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   box: _box,
 }) => {
   await backend.change('organisations', '1', { enable_logout_on_unauthorized: true });
-  const endSession = async ({ endsPage = false } = {}) => {
+  const endSession = async () => {
     await leaveWhiteboard(page);
     backend.faults.set({ path: 'POST events/user', status: 401 });
     // Whoever enters the room again, or leaves it, hears that the session has ended.
-    if (endsPage) await endHiddenPage(page);
-    else await page.getByText('Room List').click();
+    await page.getByText('Room List').click();
     await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
     backend.faults.set();
   };
@@ -221,10 +220,10 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await openWhiteboard(page);
   await expect.poll(() => marks(page), 'not a colleague’s').toBe(false);
   await draw(page);
-  await endSession({ endsPage: true });
+  await endSession();
   await logIn(page, AMIRA);
   await openWhiteboard(page);
-  await expect.poll(() => marks(page), 'nor what the browser has kept of a hidden page').toBe(false);
+  await expect.poll(() => marks(page), 'nor the colleague’s drawings').toBe(false);
   await endSession();
   await comeAsGuest('Dana');
   await openWhiteboard(page);
@@ -265,11 +264,8 @@ test('whoever presses Log Out and leaves is signed out, but not during an alarm,
   await expect(acknowledge(page)).toBeVisible();
   await tellBackend(backend, `emergencies/${id}/cancel`, {});
   await expect(question).toBeVisible();
-  await endHiddenPage(page);
+  await page.reload();
   await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
-  await logIn(page, AMIRA);
-  await openWhiteboard(page);
-  await expect.poll(() => marks(page)).toBe(true);
 });
 
 test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {

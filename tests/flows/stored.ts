@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { expect, setHidden } from './client.ts';
 
 /** Resolves with everything that the browser keeps for the client, as one text. */
 export const stored = (page: Page) =>
@@ -30,13 +29,3 @@ export const stored = (page: Page) =>
     );
     return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, records]);
   });
-
-/** Whether the browser keeps a copy of the whiteboard's drawings. */
-export const keepsDrawings = async (page: Page) => (await stored(page)).includes('duru_boards');
-
-/** Hides the page, and ends it then, as browsers do that need its memory. The page opens again at the same address. */
-export async function endHiddenPage(page: Page) {
-  await setHidden(page, true);
-  await expect.poll(() => keepsDrawings(page)).toBe(true);
-  await page.reload();
-}

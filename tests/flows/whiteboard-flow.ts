@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
-import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, setHidden, test, untilRead } from './client.ts';
+import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, test, untilRead } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
-import { keepsDrawings, stored } from './stored.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
 test.use({
@@ -752,61 +751,6 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   await page.close({ runBeforeUnload: true });
   await closed;
   expect(questions).toHaveLength(2);
-});
-
-test('boards outlive a hidden page and the battery, unless they were cleared', async ({ page, box }) => {
-  const opened = async () => {
-    await page.locator('canvas').nth(1).waitFor();
-    await expect(page.getByText('The whiteboard is loading')).toBeHidden();
-  };
-  const net: Place = [640, 300];
-  const line: Place = [750, 300];
-  const draw = () =>
-    drag(page, [
-      [700, 300],
-      [800, 300],
-    ]);
-  await page.clock.install();
-  await enterRoom(page);
-  expect(box.room.displays).toEqual([]);
-  await openWhiteboard(page);
-  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Close Board Manager');
-  await click(page, 'Whiteboard Set Background', 'Tennis', 'Apply to All Boards');
-  const isCourt = async () => (await colourAt(page, net)).every((part) => part < 100);
-  await expect.poll(isCourt).toBe(true);
-  await draw();
-  await expectColour(page, line, BLACK);
-  await click(page, 'Whiteboard Insert Text', 'large');
-  await page.mouse.click(300, 500);
-  await page.keyboard.type('Wimbledon');
-
-  await setHidden(page, true);
-  await expect.poll(async () => (await stored(page)).includes('Wimbledon')).toBe(true);
-  await page.reload();
-  await opened();
-  await expectColour(page, line, BLACK);
-  await click(page, 'Next Board');
-  await expectColour(page, line, WHITE);
-  expect(await isCourt(), 'the boards share a picture').toBe(true);
-
-  await setHidden(page, true);
-  await expect.poll(() => keepsDrawings(page)).toBe(true);
-  expect(await stored(page), 'the text that was still being written came back').toContain('Wimbledon');
-  await setHidden(page, false);
-  await click(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
-  await expectColour(page, net, WHITE);
-  await expect.poll(() => keepsDrawings(page)).toBe(false);
-  await setHidden(page, true);
-  await page.reload();
-  await opened();
-  await expect(page.getByText('1 / 1 Boards')).toBeVisible();
-
-  await draw();
-  await page.clock.fastForward('01:00');
-  await expect.poll(() => keepsDrawings(page), 'a battery tells nobody of its end').toBe(true);
-  await page.reload();
-  await opened();
-  await expectColour(page, line, WHITE); // the user has agreed to lose the drawing
 });
 
 test('a drawing on a display’s picture outlives the link; a reload leads back to the room', async ({ page, box }) => {

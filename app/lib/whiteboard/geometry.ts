@@ -84,7 +84,7 @@ const LONGEST_SIDE = 16_384;
 const MOST_PIXELS = 4090 * 4090;
 
 /** How much an area can be scaled up, or must be scaled down, to become a picture. */
-export const largestMultiplier = ({ height, width }: Size) =>
+const largestMultiplier = ({ height, width }: Size) =>
   Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
 
 /**

@@ -1,16 +1,7 @@
 import { tracked } from '@glimmer/tracking';
-import { largeStore } from '../../lib/device-storage/large-store.ts';
 import type { Background, BoardItem, BoardState } from '../../lib/whiteboard/board.ts';
 
 export const MAX_WHITEBOARD = 50;
-
-/** Under this name, the device keeps the boards of a page that is hidden or has ended. */
-export const STORED_BOARDS = 'duru_boards';
-
-export const forgetStoredBoards = () => largeStore.remove(STORED_BOARDS);
-
-/** This entry of the device's settings says that the user has closed the page with the stored boards. */
-export const CLOSED_BOARDS = 'duru_closed_boards';
 
 const slots = <Value>(value: Value) => Array.from({ length: MAX_WHITEBOARD }, () => value);
 
@@ -34,27 +25,7 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
-  /** Ends a text that the user is still writing, so that it counts. Is set while the whiteboard is open. */
-  finish?: () => unknown;
-
-  /** Returns all that is on the current board while the user is writing a text there, and else null. */
-  draft?: () => readonly BoardItem[] | null;
-
   #saved = new WeakSet<BoardItem>();
-
-  /** The boards, also with a text that the user is still writing. */
-  get boardsWithDraft() {
-    const objects = this.draft?.();
-    return objects ? withSlot(this.boards, this.index, { objects }) : this.boards;
-  }
-
-  /** Tells whether the user has drawn, written or chosen a background. */
-  get hasContent() {
-    return (
-      this.boardsWithDraft.some(({ objects = [] }) => objects.length > 0) ||
-      this.backgrounds.some((background) => background !== null)
-    );
-  }
 
   get isDrawnOn() {
     return this.boards.some((_board, slot) => this.isBoardDrawnOn(slot));
@@ -67,11 +38,6 @@ export default class BoardData {
   /** Tells whether the user has drawn something that isn't in any saved picture. */
   get hasUnsaved() {
     return this.boards.some((board) => this.isUnsaved(board));
-  }
-
-  /** The number of different pictures behind the boards. */
-  get pictureCount() {
-    return new Set(this.backgrounds.filter((each) => each instanceof HTMLImageElement)).size;
   }
 
   /** Tells the same about all boards but this one. */

@@ -1,4 +1,4 @@
-import BoardData, { forgetStoredBoards } from './boards.ts';
+import BoardData from './boards.ts';
 import type CurrentUserService from './index.ts';
 
 /** The log names a step that has failed by its key. */
@@ -35,10 +35,7 @@ const AT_EACH_END: Steps = {
 
 /** What the same user finds again after an expired session. It goes only when they sign out. */
 const AT_SIGN_OUT: Steps = {
-  drawings: (user) => {
-    user.boardData = new BoardData();
-    return forgetStoredBoards();
-  },
+  drawings: (user) => void (user.boardData = new BoardData()),
   fakeRoomConnection: ({ storage }) => storage.write('fake_room_connection', undefined),
   // Not awaited: some browsers never open this database, and the next user would have to wait.
   appletData: ({ platform }) => void platform.appletStorage.forgetPerson().catch(() => {}),

@@ -5,6 +5,7 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig, DefaultVideoConfig } from '../../lib/enums/index.ts';
+import { largeStore } from '../../lib/device-storage/large-store.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
@@ -127,6 +128,8 @@ export default class CurrentUserService extends Party {
     this.platform.on('window_show', this.reloadOrganisation);
     this.sync.on('sync_organisations', oneAtATime(this.reloadOrganisation));
     this.sync.on('sync_user', oneAtATime(this.handleSyncUser));
+    // Earlier versions of the client have left the whiteboard's drawings on the device.
+    void largeStore.remove('duru_boards');
   }
 
   /**

@@ -34,7 +34,6 @@ import {
 } from './files.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay } from './freezing.ts';
 import { createHost } from './host/index.ts';
-import { createBoardsCopy } from './host/keep-boards.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
 import type Links from './links/index.ts';
@@ -67,7 +66,6 @@ export default class PlatformService extends Capabilities {
   host = createHost(this);
   defaultBackendName = defaultBackend.name;
   appletStorage = new AppletStorage(this);
-  copyBoards = createBoardsCopy(this);
 
   constructor(owner: Owner) {
     super(owner);

@@ -1,10 +1,6 @@
 import { module, test } from 'qunit';
-import { largeStore } from 'duru/lib/device-storage/large-store.ts';
-import { restoreBoards } from 'duru/lib/whiteboard/boards-copy.ts';
 import History from 'duru/lib/whiteboard/history.ts';
-import BoardData, { forgetStoredBoards, MAX_WHITEBOARD, STORED_BOARDS } from 'duru/services/current-user/boards.ts';
-import { createBoardsCopy, keepBoards } from 'duru/services/platform/host/keep-boards.ts';
-import type PlatformService from 'duru/services/platform/index.ts';
+import BoardData, { MAX_WHITEBOARD } from 'duru/services/current-user/boards.ts';
 
 /** Creates one board for each name. Its only object has this name, so that tests can tell the boards apart. */
 function boardsOf(...names: string[]) {
@@ -46,53 +42,6 @@ module('whiteboard: boards', () => {
     const data = boardsOf('a', 'b');
     data.applyBackgroundToAllBoards('linesBig');
     assert.deepEqual(data.backgrounds.slice(0, 3), ['linesBig', 'linesBig', null]);
-  });
-
-  test('a sign-out leaves no copy that was still being written', async (assert) => {
-    const currentUser = { boardData: boardsOf('a'), isGuest: false, owner: 'a user:1' };
-    const keep = () => keepBoards({ currentUser } as unknown as PlatformService);
-    await keep();
-    assert.true((await largeStore.read(STORED_BOARDS))?.includes('"name":"a"'));
-    const isKept = keep();
-    currentUser.boardData = new BoardData();
-    await forgetStoredBoards();
-    await isKept;
-    assert.notOk(await largeStore.read(STORED_BOARDS));
-  });
-
-  test('the device has a copy of what is on the boards, and of nothing else', async (assert) => {
-    const boardData = new BoardData();
-    const copy = createBoardsCopy({
-      currentUser: { boardData, isGuest: false, owner: 'a user:1' },
-    } as unknown as PlatformService);
-    const writeBesideSaved = () => {
-      const saved = [{ type: 'Path' }];
-      boardData.addBoard();
-      boardData.setBoard(1, { objects: saved });
-      boardData.markSaved(saved);
-      boardData.draft = () => [{ type: 'IText' }];
-    };
-    const steps: [what: string, change: () => unknown, isKept: boolean][] = [
-      ['a drawing', () => boardData.setBoard(0, { objects: [{ type: 'Path' }] }), true],
-      ['cleared boards', () => boardData.clearBoards(), false],
-      ['a paper', () => boardData.setBackground(0, 'linesBig'), true],
-      ['no paper', () => boardData.resetBackgrounds(), false],
-      ['a text that is still being written, beside a saved drawing', writeBesideSaved, true],
-    ];
-    const isStored = async () => Boolean(await largeStore.read(STORED_BOARDS));
-    for (const [what, change, isKept] of steps) {
-      change();
-      await copy();
-      assert.strictEqual(await isStored(), isKept, what);
-    }
-
-    const back = new BoardData();
-    void restoreBoards(back, 'a user:1');
-    // The user has left the whiteboard and opened it again, while large photos were still loading.
-    await restoreBoards(back, 'a user:1');
-    assert.true(back.hasUnsaved, 'the text');
-    assert.true(back.isBoardDrawnOn(1));
-    assert.false(back.hasUnsavedBeside(0), 'the saved drawing');
   });
 
   test('nineteen steps lead back, and a new one leaves the others behind', (assert) => {

@@ -1,5 +1,3 @@
-import { textStore } from '../../../../lib/device-storage/key-value-store.ts';
-import { CLOSED_BOARDS } from '../../../current-user/boards.ts';
 import { getStoredHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 import { followStartLink } from '../../links/start.ts';
@@ -43,14 +41,6 @@ export function setUpBrowser(platform: PlatformService) {
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
   listenToPage(platform);
-  const keepBoards = () => document.hidden && void platform.copyBoards();
-  document.addEventListener('visibilitychange', keepBoards, { signal: platform.signal });
-  // Whoever closes the page before their eyes has answered the browser's question, and is done with their drawings. They
-  // must not come back in front of the next class.
-  const closeBoards = () => {
-    if (!document.hidden && platform.currentUser.boardData.hasContent) void textStore().write(CLOSED_BOARDS, 'yes');
-  };
-  window.addEventListener('pagehide', closeBoards, { signal: platform.signal });
   followLocalNetwork(platform).catch(() => platform.logger.info('this browser asks nobody about the local network'));
   // Follow the link in the page's address only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));

@@ -2,7 +2,6 @@ import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
-import { keepBoards } from '../../keep-boards.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 import { sharingNotice } from '../../still-sharing.ts';
 
@@ -33,8 +32,6 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   const followStart = () => shell.system.launch().then(follow, fail);
 
   listen('window.closed', () => {
-    // When a Mac shuts down, it ends the page of a closed window at once.
-    void platform.copyBoards();
     platform.closed = true;
     hasLink = false;
     platform.trigger('window_close');
@@ -109,12 +106,7 @@ async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: b
   // First end the share on this computer, without waiting for the box's answer, so that the computer gets its sound and
   // its displays back.
   platform.stream.stopSharing();
-  const steps = await Promise.allSettled([
-    logBackup.backupAndRotateLogs(false),
-    socket.stopMyDisplay(),
-    // For some rights, a Mac starts the application anew in the middle of a lesson.
-    keepBoards(platform),
-  ]);
+  const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
   for (const step of steps)
     if (step.status === 'rejected') logger.warn('a step of the clean-up failed', { error: step.reason as unknown });
   await shell.system.cleanedUp();

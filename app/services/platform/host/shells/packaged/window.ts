@@ -1,11 +1,10 @@
 import type { WindowRole } from '../../../../../../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type { ToolbarPosition } from '../../../../../lib/enums/index.ts';
-import { atMost, inTime } from '../../../../../lib/util/inTime.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
 import type { WindowControls, WindowOperations } from '../../index.ts';
-import { keepBoards } from '../../keep-boards.ts';
 import { sharingNotice } from '../../still-sharing.ts';
 
 const NORMAL = { width: 960, height: 600 };
@@ -17,8 +16,6 @@ const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };
 /** After this time, the next change of the window begins, even if the last change hangs. */
 const TIMEOUT_MS = 5000;
-/** The window closes after this time, even if the drawings are not stored yet. */
-const DRAWINGS_MS = 4000;
 
 /** The window's state, such as "maximized". */
 let state = 'normal';
@@ -116,13 +113,7 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
       const shown = new Notification('Duru', { body: notice.text });
       shown.onclick = () => window.show();
     },
-    close: () =>
-      void change(async () => {
-        await atMost(keepBoards(platform), DRAWINGS_MS).catch((error: unknown) =>
-          platform.logger.warn('the drawings are lost', { error }),
-        );
-        await host.close();
-      }),
+    close: () => void change(host.close),
   };
 
   shell.on('window.changed', (now) => {

@@ -20,9 +20,6 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
 
   listen('pause', () => {
     logger.info('capacitor pause');
-    // The whiteboard closes now, so a text that the user is still writing counts.
-    platform.currentUser.boardData.finish?.();
-    void platform.copyBoards();
     next(() => platform.trigger('suspend'));
   });
   listen('resume', () => {
