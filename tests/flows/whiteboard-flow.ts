@@ -711,7 +711,7 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
   await expectColour(page, [250, 500], WHITE);
 });
 
-test('the browser asks before drawings are lost, but not once they are saved', async ({ page, box }) => {
+test('the browser asks before drawings are lost', async ({ page, box }) => {
   const questions: string[] = [];
   page.on('dialog', (dialog) => {
     questions.push(dialog.type());
@@ -720,37 +720,16 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   await enterRoom(page);
   expect(box.room.displays).toEqual([]);
   await openWhiteboard(page);
-  const line: Place[] = [
+  await drag(page, [
     [200, 300],
     [400, 300],
-  ];
-  await drag(page, line);
+  ]);
   // The boards are still there after the user has left the whiteboard.
   await click(page, 'Back');
   await page.close({ runBeforeUnload: true });
   await expect.poll(() => questions).toEqual(['beforeunload']);
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
-
-  const save = async () => {
-    const download = page.waitForEvent('download');
-    await click(page, 'Whiteboard Options', 'Save to Device');
-    await download;
-  };
-  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
-  await drag(page, line);
-  await save();
-  // The user closes the tab at once, although the other board isn't saved yet.
-  await page.close({ runBeforeUnload: true });
-  await expect.poll(() => questions).toHaveLength(2);
-  await expect(page.getByText('Board 2 is saved to your device. You have other boards')).toBeVisible();
-  await click(page, 'Previous Board');
-  await save();
-  await expect(page.getByText('Saved to device successfully.')).toBeVisible();
-  const closed = page.waitForEvent('close');
-  await page.close({ runBeforeUnload: true });
-  await closed;
-  expect(questions).toHaveLength(2);
 });
 
 test('a drawing on a display’s picture outlives the link; a reload leads back to the room', async ({ page, box }) => {

@@ -64,9 +64,8 @@ export default class BusyService extends DuruService {
       return myWidgetsActive || (myDisplay !== null && this.timer.shouldShowTimerModal(myDisplay));
     },
     dialog: () => this.header.dialogOpenCount > 0,
-    // Unsaved drawings on the user's own boards stay in memory when the user leaves the whiteboard, so they count on
-    // every screen.
-    drawing: () => this.currentUser.boardData.hasUnsaved,
+    // The user's own boards stay in memory when the user leaves the whiteboard, so they count on every screen.
+    drawing: () => this.currentUser.boardData.isDrawnOn,
     film: () => this.isCutOff || this.socket.isOwnFilmOn,
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,

@@ -1,5 +1,5 @@
 import { tracked } from '@glimmer/tracking';
-import type { Background, BoardItem, BoardState } from '../../lib/whiteboard/board.ts';
+import type { Background, BoardState } from '../../lib/whiteboard/board.ts';
 
 export const MAX_WHITEBOARD = 50;
 
@@ -25,32 +25,12 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
-  #saved = new WeakSet<BoardItem>();
-
   get isDrawnOn() {
     return this.boards.some((_board, slot) => this.isBoardDrawnOn(slot));
   }
 
   isBoardDrawnOn(slot: number) {
     return (this.boards[slot]?.objects ?? []).length > 0;
-  }
-
-  /** Tells whether the user has drawn something that isn't in any saved picture. */
-  get hasUnsaved() {
-    return this.boards.some((board) => this.isUnsaved(board));
-  }
-
-  /** Tells the same about all boards but this one. */
-  hasUnsavedBeside(slot: number) {
-    return this.boards.some((board, other) => other !== slot && this.isUnsaved(board));
-  }
-
-  isUnsaved({ objects = [] }: BoardState) {
-    return objects.some((item) => !this.#saved.has(item));
-  }
-
-  markSaved(items: readonly BoardItem[] = []) {
-    for (const item of items) this.#saved.add(item);
   }
 
   addBoard() {

@@ -91,10 +91,9 @@ export default class Boards {
     return true;
   }
 
-  /** Ends a text that the user is still writing, and returns all that is on the current board. */
+  /** Ends a text that the user is still writing, so that it counts. */
   finish() {
     this.sheet.leaveText();
-    return this.items;
   }
 
   async load(index: number) {

@@ -3,17 +3,12 @@ import type RouteWhiteboard from '../../index.gts';
 /** What an option of the menu does when the user chooses it, for example save the drawing. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
-export const saveLocal: Action = async ({ boardData, boards, notifications, platform, t }) => {
+export const saveLocal: Action = async ({ boards, notifications, platform, t }) => {
   if (!boards) return;
-  const { index } = boardData;
-  const items = boards.finish();
+  boards.finish();
   try {
     if (!(await platform.saveCanvas(boards.getDataUrl('jpeg')))) return;
-    boardData.markSaved(items);
-    const text = boardData.hasUnsavedBeside(index)
-      ? t('route_whiteboard.saved_board_notification', { board: index + 1 })
-      : t('route_whiteboard.saved_notification');
-    notifications.show('check', text);
+    notifications.show('check', t('route_whiteboard.saved_notification'));
   } catch {
     // `saveCanvas` has already logged why it could not save the picture.
     notifications.showWarning(t('route_whiteboard.save_error_notification'));
