@@ -8,7 +8,6 @@ import type AnnouncementGroup from '../models/announcement-group.ts';
 import type RoomGroup from '../models/room-group.ts';
 import type Room from '../models/room.ts';
 import type VideoAnnouncementGroup from '../models/video-announcement-group.ts';
-import type BoxReportsService from '../services/box-reports/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
@@ -25,7 +24,6 @@ const TIMEOUT_MS = 5000;
  * changes.
  */
 export default class Home extends AuthenticatedRoute<Model> {
-  @service declare boxReports: BoxReportsService;
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -42,9 +40,6 @@ export default class Home extends AuthenticatedRoute<Model> {
 
   async model() {
     this.subscribe();
-    // Send the stored reports about new boxes to the backend. The screens for the setup of boxes do this themselves,
-    // and show the result.
-    void this.boxReports.sendWaiting();
     const model = (this.#model = new Model(this.cache, this.platform, {
       fetchAnnouncementGroups: this.fetchAnnouncementGroups,
       fetchAuthenticatedUser: this.fetchAuthenticatedUser,

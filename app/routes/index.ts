@@ -2,9 +2,10 @@ import { service } from '@ember/service';
 import type RouterService from '@ember/routing/router-service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 import { BoxSetupWizardSteps } from '../lib/enums/index.ts';
-import type BoxReportsService from '../services/box-reports/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
+import { maySetUp } from '../services/current-user/may-set-up.ts';
 import type SessionService from '../services/session/index.ts';
+import type StorageService from '../services/storage/index.ts';
 
 interface Model {
   disableSwitchOrganisation: boolean;
@@ -15,10 +16,10 @@ interface Model {
  * of rooms.
  */
 export default class Index extends DuruRoute<Model> {
-  @service declare boxReports: BoxReportsService;
   @service declare currentUser: CurrentUserService;
   @service declare router: RouterService;
   @service declare session: SessionService;
+  @service declare storage: StorageService;
 
   queryParams = { disable_switch_organisation: { refreshModel: true } };
 
@@ -29,7 +30,7 @@ export default class Index extends DuruRoute<Model> {
   redirect() {
     if (!this.session.isAuthenticated) return;
     const { isBoxSetupUser, needsEula, roomToEnter } = this.currentUser;
-    if (this.boxReports.waiting.length > 0) {
+    if (this.storage.read('cached_box_setup') && maySetUp(this.currentUser)) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.BOX_SETUP_APPLY);
     } else if (isBoxSetupUser) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.PROFILE);

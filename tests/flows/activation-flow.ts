@@ -199,11 +199,11 @@ test('only those who may set devices up get past the first page', async ({ page 
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
-test('boxes whose report is refused for good hold up no others', async ({ page, backend }) => {
+test('boxes whose report is refused for good don’t lead each start to their page', async ({ page, backend }) => {
   await signIn(page);
   await expect(page.getByText('Science Wing')).toBeVisible();
-  // Store boxes that an earlier run of the client has not reported, and whose profile was deleted since then. On this
-  // page no client overwrites the settings.
+  // Store boxes as a phone does before its restart. Their profile was deleted since then. On this page no client
+  // overwrites the settings.
   await page.goto('/licences/licences.json');
   await page.evaluate(() => {
     const location = { identifier: '', mode: 'none', room_group_id: null, room_type: 'classroom' };
@@ -218,12 +218,9 @@ test('boxes whose report is refused for good hold up no others', async ({ page, 
   backend.faults.set({ path: '', status: 404 });
   await page.goto('/');
   await expect(failure).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
   backend.faults.set();
   await page.goto('/');
   await expect(failure).toBeVisible();
-  await button(page, 'Skip').click();
-  await expect(page.getByRole('button', { name: 'Scan for Devices' })).toBeEnabled();
   await page.goto('/');
   await expect(page.getByText('Science Wing')).toBeVisible();
 });

@@ -1,12 +1,12 @@
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
-import { AMIRA, button, expect, logIn, logOut, test as base } from './devices.ts';
+import { AMIRA, button, expect, logIn, test as base } from './devices.ts';
 
 /** Three new boxes. The backend doesn't know the password of the second box, so the client can't set it up. */
 const BOXES = [
@@ -99,24 +99,6 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   proxy.close();
 });
 
-test('boxes that are ready get reported when their page is left because of another one', async ({
-  air,
-  backend,
-  desktop,
-}) => {
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
-  await scanForBiologyLab(page);
-  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
-  await page.getByRole('checkbox', { name: '******b77f05' }).check();
-  await button(page, 'Configure Devices').click();
-  await button(page, 'Confirm Option').click();
-  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
-  expect(backend.state.data.box_setup_audits).toEqual([]);
-  await page.goBack();
-  const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
-  await expect.poll(reported).toEqual([['02:00:00:a1:c4:e2']]);
-});
-
 test('a refused firmware and a lost network fail their boxes, which a second try reports by itself', async ({
   air,
   backend,
@@ -191,226 +173,8 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await page.goBack();
   await button(page, 'Home').click();
   await expect(page.getByText('Science Wing')).toBeVisible();
-  await page.keyboard.press('F5');
   const reported = () => backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
   await expect.poll(reported, { timeout: SET_UP_MS }).toEqual(['Assembly Hall']);
-});
-
-test('a run whose page is left for another one and opened again reports all of its boxes together', async ({
-  air,
-  backend,
-  desktop,
-}) => {
-  const [first, , third] = air.boxes;
-  if (!first || !third) throw new Error('There are no boxes.');
-  third.faults = { time: 'slow' };
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
-  await scanForBiologyLab(page);
-  for (const box of ['******a1c4e2', '******c0398d']) await page.getByRole('checkbox', { name: box }).check();
-  await button(page, 'Configure Devices').click();
-  await button(page, 'Confirm Option').click();
-  await expect.poll(() => third.settingsFor('now'), { timeout: SET_UP_MS }).toBeTruthy();
-  // An alert, for example, takes the place of the whole set-up.
-  await page.evaluate(() => history.go(-3));
-  await expect(page.getByText('Science Wing')).toBeVisible();
-  await page.evaluate(() => history.go(3));
-  await expect(page.getByRole('region', { name: 'Not Reported Yet' })).toContainText('******a1c4e2');
-  const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
-  await expect.poll(reported, { timeout: SET_UP_MS }).not.toEqual([]);
-  expect(reported()).toEqual([[first.mac, third.mac]]);
-});
-
-test('a second run waits until the first one, whose page was left, has set up its box', async ({
-  air,
-  backend,
-  desktop,
-}) => {
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
-  const configure = async (room: string, box: string) => {
-    await page.getByRole('button', { name: 'New halls' }).click();
-    await page.getByLabel('Room Name').fill(room);
-    await button(page, 'Next').click();
-    await button(page, 'Scan for Devices').click();
-    await page.getByRole('checkbox', { name: box }).check();
-    await button(page, 'Configure Devices').click();
-    await expect(heading(page, 'Configuring Devices...')).toBeVisible();
-  };
-  await begin(page);
-  await configure('Assembly Hall', '******a1c4e2');
-  await page.goBack();
-  await button(page, 'Back').click();
-  await configure('Gym', '******c0398d');
-  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
-  const reported = backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
-  expect(reported).toEqual(['Assembly Hall', 'Gym']);
-});
-
-test('each of five boxes in three rooms is reported, whatever happens to the reports and to the page', async ({
-  backend,
-  desktop,
-}) => {
-  const macs = ['a1c4e2', 'b77f05', 'c0398d', 'd4410e', 'e95a17'];
-  const air = await startNewBoxes(macs.map((end) => ({ mac: `02:00:00:${end.match(/../g)?.join(':')}` })));
-  const { data } = backend.state;
-  for (const profile of data.box_setup_profiles) profile.available_mac_addresses = air.boxes.map(({ mac }) => mac);
-  const [, , halls] = data.box_setup_profiles;
-  if (halls) data.box_setup_profiles.push({ ...halls, id: '5', organisation_id: '3' });
-  const options = { system: 'mac', env: { DURU_NEW_BOXES: air.url } } as const;
-  let page = await desktop.start(options);
-  const report = 'POST boxes/setup_audit';
-  const unreported = () => page.getByRole('region', { name: 'Not Reported Yet' });
-  const setUp = async (room: string, ...boxes: string[]) => {
-    await page.getByRole('button', { name: 'New halls' }).click();
-    await page.getByLabel('Room Name').fill(room);
-    await button(page, 'Next').click();
-    await button(page, 'Scan for Devices').click();
-    for (const box of boxes) await page.getByRole('checkbox', { name: `******${box}` }).check();
-    await button(page, 'Configure Devices').click();
-    if (boxes.length > 1) await button(page, 'Confirm Option').click();
-    await expect(heading(page, 'Configuring Devices...')).toBeVisible();
-  };
-
-  const switchSchool = () => page.getByRole('button', { name: /^Switch Organi[sz]ation$/ }).click();
-
-  // The first report fails, and the installer goes on with the next room.
-  await begin(page);
-  backend.faults.set({ path: report, status: 503 });
-  await setUp('Gym', 'a1c4e2', 'b77f05');
-  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
-  await button(page, 'Back').click();
-  await button(page, 'Back').click();
-  await expect(unreported()).toContainText(/Gym\s*\*{6}a1c4e2, \*{6}b77f05/);
-
-  // The second report gets no answer, and the application ends meanwhile.
-  backend.faults.set({ path: report, hang: true });
-  await setUp('Workshop', 'c0398d');
-  await expect(unreported()).toContainText(/Workshop\s*\*{6}c0398d/, { timeout: SET_UP_MS });
-  await expect(heading(page, 'Configuring Devices...')).toBeHidden();
-  await desktop.close();
-  page = await desktop.start(options);
-  await expect(unreported()).toContainText('Workshop');
-  await expect(page.getByRole('button', { name: 'Done' }), 'without an answer').toBeVisible();
-  backend.faults.set({ path: report, status: 503 });
-
-  // The administrator of another school neither sees these reports nor sends them.
-  await button(page, 'Home').click();
-  await logOut(page);
-  backend.faults.set();
-  backend.log.clear();
-  await switchSchool();
-  await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
-  await logIn(page, 'hana@larch.example');
-  await button(page, 'Installation').click();
-  await expect(heading(page, 'Select Your Profile')).toBeVisible();
-  await expect(unreported()).toBeHidden();
-  expect(backend.log.requests).not.toContain(report);
-  await button(page, 'Home').click();
-  await logOut(page);
-  await switchSchool();
-  await button(page, 'Harbourview School').click();
-  await logIn(page, AMIRA);
-  await expect(heading(page, 'Configuration Complete')).toBeVisible();
-  await expect(unreported()).toBeHidden();
-
-  // The third report takes some seconds, and the user leaves the page meanwhile.
-  backend.faults.set({ path: report, delay: 3000 });
-  await button(page, 'Choose a Different Profile').click();
-  await setUp('Library', 'd4410e', 'e95a17');
-  await expect.poll(() => backend.log.requests.at(-1), { timeout: SET_UP_MS }).toBe(report);
-  await page.goBack();
-  await expect(unreported()).toContainText('Library');
-  await expect(unreported()).toBeHidden();
-  const reported = data.box_setup_audits.map(({ location, mac_addresses, organisation_id }) => [
-    organisation_id,
-    location.identifier,
-    mac_addresses.map((mac) => mac.replaceAll(':', '').slice(-6)),
-  ]);
-  expect(reported.sort()).toEqual([
-    ['1', 'Gym', ['a1c4e2', 'b77f05']],
-    ['1', 'Library', ['d4410e', 'e95a17']],
-    ['1', 'Workshop', ['c0398d']],
-  ]);
-  await air.close();
-});
-
-/**
- * A stand-in for the program that keeps the system's secrets. Like the real program, it cuts long texts without an
- * error, and finds nothing while it is locked.
- */
-const SECRET_TOOL = `#!/bin/sh
-cd "$(dirname "$0")"
-[ -e locked ] && exit 1
-for name; do :; done
-case $1 in
-store) head -c 8192 >"$name.secret" ;;
-lookup) cat "$name.secret" 2>/dev/null ;;
-clear) rm -f "$name.secret" ;;
-esac
-`;
-
-test('60 boxes that an earlier version has kept wait for their report while the credential store is locked', async ({
-  air,
-  backend,
-  desktop,
-}) => {
-  const keyring = join(desktop.folder, 'keyring');
-  const encode = (text: string) => Buffer.from(text).toString('base64url');
-  const earlier = `${encode('duru:storage:box_setup_reports')}.secret`;
-  const [, , profile] = backend.state.data.box_setup_profiles;
-  const reports = ['Gym', 'Library'].map((room, floor) => {
-    const mac_addresses = Array.from({ length: 30 }, (_, index) => `02:00:00:0${floor}:00:${index + 10}`);
-    const location = { identifier: room, mode: 'free_form_locations', room_group_id: null, room_type: 'classroom' };
-    return {
-      id: room,
-      audit: { location, mac_addresses, notes: {}, wifi_mac_addresses: {} },
-      profile,
-      room,
-      ssid: null,
-    };
-  });
-  await mkdir(keyring);
-  await writeFile(join(keyring, 'secret-tool'), SECRET_TOOL, { mode: 0o755 });
-  await writeFile(join(keyring, earlier), encode(JSON.stringify(reports)));
-  const lock = () => writeFile(join(keyring, 'locked'), '');
-  const unlock = () => rm(join(keyring, 'locked'));
-  const env = { DURU_NEW_BOXES: air.url, PATH: `${keyring}:${process.env.PATH}` };
-  const start = () => desktop.start({ system: 'mac', env });
-  backend.faults.set({ path: 'POST boxes/setup_audit', status: 503 });
-
-  await lock();
-  let page = await start();
-  const unreported = async () =>
-    (await page.getByRole('region', { name: 'Not Reported Yet' }).allInnerTexts()).join().match(/\*{6}\w{6}/g)?.length;
-  await begin(page);
-  await page.getByRole('button', { name: 'New halls' }).click();
-  await page.getByLabel('Room Name').fill('Assembly Hall');
-  await button(page, 'Next').click();
-  await button(page, 'Scan for Devices').click();
-  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
-  await button(page, 'Configure Devices').click();
-  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
-  expect(await unreported()).toBe(1);
-  await desktop.close();
-
-  await unlock();
-  page = await start();
-  await expect.poll(unreported).toBe(61);
-  expect(await readdir(keyring)).not.toContain(earlier);
-  await desktop.close();
-
-  await lock();
-  page = await start();
-  await expect(page.getByText('Science Wing')).toBeVisible();
-  await desktop.close();
-
-  await unlock();
-  page = await start();
-  await expect.poll(unreported).toBe(61);
-  backend.faults.set();
-  await button(page, 'Done').click();
-  await expect(heading(page, 'Configuration Complete')).toBeVisible();
-  const reported = backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses.length);
-  expect(reported.sort()).toEqual([1, 30, 30]);
 });
 
 test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({

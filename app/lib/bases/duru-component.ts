@@ -6,7 +6,6 @@ import type AnnouncementsService from '../../services/announcements/index.ts';
 import type AppletService from '../../services/applet/index.ts';
 import type BackButtonService from '../../services/back-button/index.ts';
 import type BluetoothService from '../../services/bluetooth/index.ts';
-import type BoxReportsService from '../../services/box-reports/index.ts';
 import type BusyService from '../../services/busy/index.ts';
 import type CacheService from '../../services/cache/index.ts';
 import type ClickService from '../../services/click/index.ts';
@@ -56,7 +55,6 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare applet: AppletService;
   @service declare backButton: BackButtonService;
   @service declare bluetooth: BluetoothService;
-  @service declare boxReports: BoxReportsService;
   @service declare busy: BusyService;
   @service declare cache: CacheService;
   @service declare click: ClickService;

@@ -3,7 +3,6 @@ import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import type AnnouncementsService from '../announcements/index.ts';
-import type BoxReportsService from '../box-reports/index.ts';
 import type BroadcastService from '../broadcast/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type EmergencyService from '../emergency/index.ts';
@@ -39,7 +38,6 @@ interface Hold {
  */
 export default class BusyService extends DuruService {
   @service declare announcements: AnnouncementsService;
-  @service declare boxReports: BoxReportsService;
   @service declare broadcast: BroadcastService;
   @service declare currentUser: CurrentUserService;
   @service declare emergency: EmergencyService;
@@ -69,9 +67,7 @@ export default class BusyService extends DuruService {
     film: () => this.isCutOff || this.socket.isOwnFilmOn,
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
-    // The setup of new boxes goes on when the user has left its page, so ask the service for the boxes' reports, not
-    // the page.
-    setup: () => this.boxReports.areHeld,
+    setup: () => false, // the page that sets up new boxes reports this itself
     // A share has two signs, which don't begin and end together: the capture on this device, and the picture on a
     // display.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,

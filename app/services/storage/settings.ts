@@ -10,10 +10,10 @@ import {
   oneOfP,
   stringP,
   textP,
+  undefinedP,
   type Validator,
 } from '../../lib/validation/index.ts';
 import { tolerantListP, tolerantMapP } from '../../lib/validation/tolerant.ts';
-import type { BoxReport } from '../box-reports/report.ts';
 import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
@@ -42,17 +42,12 @@ export const SETTINGS = {
   backends: devices(tolerantListP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
   brimrtc_enabled: devices(booleanP, false),
-  /** Reports about new boxes that the backend hasn't accepted yet. */
-  box_setup_reports: secret(
-    schools(
-      tolerantListP(
-        needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) }),
-      ),
-      [],
-    ),
+  /** Earlier versions have stored boxes with their passwords here. No value fits any more, so the next write deletes it. */
+  box_setup_reports: secret(schools(undefinedP)),
+  /** The boxes that an installer has set up on a phone. Their report is sent after the restart of the application. */
+  cached_box_setup: secret(
+    schools(needsP<CachedBoxSetup>({ audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) })),
   ),
-  /** The report about a new box in earlier versions, which could store only one. */
-  cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),
   /** Describes the films and pictures that the client has copied onto this device, by the path of each copy. */
@@ -121,7 +116,7 @@ export type Settings = ValuesOf<typeof SETTINGS>;
 export interface CachedBoxSetup {
   audit: BoxSetupAudit;
   profile: BoxSetupProfile;
-  /** The Wi-Fi network that this device used before the user set up the box. */
+  /** The Wi-Fi network that this device used before the set-up. The client asks the user to return to it. */
   ssid: string | null;
 }
 

@@ -3,7 +3,7 @@ import type { DesktopApi } from '../../../shells/desktop/api.ts';
 import { EncryptedStore } from 'duru/lib/device-storage/secret-store';
 import { CredentialStore } from 'duru/services/platform/host/shells/desktop/secrets';
 
-const NAME = 'duru:storage:box_setup_reports';
+const NAME = 'duru:storage:saved_users';
 /** The system's own tool silently cuts texts at this length. */
 const LONGEST = 6000;
 

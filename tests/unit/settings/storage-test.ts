@@ -31,7 +31,7 @@ const ada: SavedUser = {
   organisationId: '7',
 };
 const boxSetup = {
-  audit: null,
+  audit: { mac_addresses: ['02:00:00:a1:c4:e2'] },
   profile: { webconsole_passwords: { a1c4e2: 'console-secret' } },
   ssid: 'staff',
 } as unknown as CachedBoxSetup;

@@ -3,22 +3,18 @@ import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../../lib/bases/duru-component.ts';
 import { BoxSetupWizardSteps, type BoxSetupWizardStep } from '../../../../lib/enums/index.ts';
-import { atMost, inTime } from '../../../../lib/util/inTime.ts';
+import { atMost } from '../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
-import type { BoxReport, ConfiguredBox } from '../../../../services/box-reports/report.ts';
+import { isRefusedForGood, isUnauthorized } from '../../../../services/cloud/failure.ts';
 import type { BoxSetupLocation, BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
+import type { CachedBoxSetup } from '../../../../services/storage/settings.ts';
 import { Device, isDuruNetwork, networkOf } from './device.ts';
 import Installation from './installation.ts';
 
 interface Signature {
   Args: {
-    /**
-     * The place that the user has chosen for the new boxes. If it is null, the page uses the place of earlier boxes
-     * that the backend doesn't know yet, or sends the user back to choose a place.
-     */
+    /** The place that the user has chosen for the new boxes. */
     location: BoxSetupLocation | null;
-    /** The name of the new boxes' room, as users see it. */
-    roomName?: string;
     onHideHeader: (hidden: boolean) => unknown;
     profile: BoxSetupProfile;
   };
@@ -38,13 +34,6 @@ type State =
 /** After the set-up, the computer needs this long to leave the network of the new box and to return to its own. */
 const WAY_BACK_MS = 10_000;
 
-/**
- * The set-up of boxes that was started last. It goes on when the user leaves its page. The next set-up waits for it,
- * because a Wi-Fi adapter can be in the network of only one new box at a time.
- */
-let lastRun = Promise.resolve();
-/** While an earlier set-up of boxes still runs, a new one waits, but no longer than this. */
-const LONGEST_RUN_MS = 600_000;
 /** A search for boxes waits this long for the latest list of them. */
 const PROFILES_TIMEOUT_MS = 3000;
 
@@ -55,15 +44,6 @@ export default class BoxSetup extends DuruComponent<Signature> {
   /** All boxes that the last set-up was started for. `current` is the box that is being configured. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
-  /** Is true if this page has sent boxes their settings, but the backend doesn't know of these boxes yet. */
-  @tracked hasConfigured = false;
-  @tracked ssidBeforeConfig: string | null = null;
-  /**
-   * The reports that this page sends to the backend: the report about its own new boxes, or reports that are left from
-   * earlier set-ups.
-   */
-  @tracked private reports: BoxReport[] = [];
-
   @tracked interfaces: string[] = [];
   @tracked selectedInterface?: string;
 
@@ -71,25 +51,22 @@ export default class BoxSetup extends DuruComponent<Signature> {
   @tracked showNotesDialog = false;
   @tracked showMultiDisplayDialog = false;
 
-  /** Is true while this page sends the reports that are left from earlier set-ups. */
-  @tracked isResuming = false;
+  /**
+   * What the backend gets to know about the boxes that this page has set up. After the restart of a phone, this is the
+   * stored report from before.
+   */
+  private report?: CachedBoxSetup = this.storage.read('cached_box_setup');
 
-  #isRunning = false;
-  /** A report that is left from an earlier set-up. Boxes that the user sets up now get the place in this report. */
-  #resumed?: BoxReport;
+  /** Is true while this page sends the report from before the restart. */
+  @tracked isResuming = this.report !== undefined;
 
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { onHideHeader } = args;
-    this.busy.hold(this, 'form', () => this.state !== 'none');
-    registerDestructor(this, () => {
-      queueMicrotask(() => {
-        onHideHeader(false);
-        if (!this.#isRunning) this.letGo();
-      });
-    });
+    this.busy.hold(this, 'setup', () => this.state !== 'none');
+    registerDestructor(this, () => queueMicrotask(() => onHideHeader(false)));
     if (this.showInterfaceSelection) void this.loadInterfaces();
-    if (!args.location && this.leftReports.length > 0) void this.resume();
+    if (this.report) void this.resume();
   }
 
   // Selection and dialogs
@@ -190,10 +167,9 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   /** Configures the selected boxes. This goes on when the user leaves the page. */
   configure = async (isConfirmed: boolean) => {
-    const { location = null, profile, roomName = '' } = this.args;
-    const place = location ?? this.#resumed?.audit.location;
+    const { location, profile } = this.args;
     // Without a place, the client can't tell the backend where the boxes are. The user must choose one first.
-    if (!place) {
+    if (!location) {
       this.goToLocate();
       return;
     }
@@ -202,28 +178,14 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (this.showMultiDisplayDialog) return;
 
     this.hideHeader(true);
-    const room = roomName || (this.#resumed?.room ?? '');
-    const [report = this.boxReports.begin(profile, place, room)] = this.reports;
-    this.reports = [report];
     this.attempted = devices;
     this.state = 'applying';
-    this.#isRunning = true;
-    const run = inTime(lastRun, LONGEST_RUN_MS)
-      .catch(() => {})
-      .then(() => this.setUp(devices, profile, report))
-      .finally(() => {
-        this.#isRunning = false;
-        if (this.isDestroying) this.letGo();
-      });
-    lastRun = run;
-    await run;
-  };
-
-  private async setUp(devices: Device[], profile: BoxSetupProfile, report: BoxReport) {
+    const audit = { location, mac_addresses: [], notes: {}, wifi_mac_addresses: {} };
+    const report = (this.report ??= { audit, profile, ssid: null });
     const { currentUser, logger, platform, selectedInterface } = this;
     const firmware = currentUser.boxSetupFirmwarePaths;
     const installation = new Installation(profile, selectedInterface ?? null, platform, firmware, logger);
-    await this.rememberNetwork(installation);
+    await this.rememberNetwork(installation, report);
     try {
       await installation.fetchFirmware();
     } catch {
@@ -234,23 +196,26 @@ export default class BoxSetup extends DuruComponent<Signature> {
     for (const device of devices) await this.configureDevice(installation, device, report);
     if (this.haveAllFailed) this.hideHeader(false);
     await installation.leaveSetupNetwork();
-    await this.finish(installation);
-  }
+    await this.finish(installation, report);
+  };
 
-  private async rememberNetwork(installation: Installation) {
+  private async rememberNetwork(installation: Installation, report: CachedBoxSetup) {
     try {
       const network = await installation.currentNetwork();
-      if (!isDuruNetwork(network)) this.ssidBeforeConfig = network;
+      if (!isDuruNetwork(network)) report.ssid = network;
     } catch {
       // Some systems don't tell which network the computer is in. The client then can't check later whether the
       // computer is back in this network, and asks the user to see to it.
     }
   }
 
-  private async configureDevice(installation: Installation, device: Device, report: BoxReport) {
+  private async configureDevice(installation: Installation, device: Device, { audit }: CachedBoxSetup) {
     this.current = device;
     try {
-      await installation.configure(device, (box) => this.keep(report, box));
+      const { mac, wifiMac } = await installation.configure(device);
+      audit.mac_addresses.push(mac);
+      if (device.notes) audit.notes[mac] = device.notes;
+      if (wifiMac) audit.wifi_mac_addresses[mac] = wifiMac;
       device.selected = false;
       device.failed = false;
       device.isConfigured = true;
@@ -261,27 +226,24 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.current = undefined;
   }
 
-  private keep(report: BoxReport, box: ConfiguredBox) {
-    this.hasConfigured = true;
-    void this.boxReports.add(report, box, this.ssidBeforeConfig);
-  }
-
   get haveAllFailed() {
     return this.attempted.every(({ failed }) => failed);
   }
 
-  private async finish(installation: Installation) {
-    // If boxes have failed, stop here: the page now asks the user what to do. If the user has left the page, go on: the
-    // computer needs time to return to its own network before the client sends the report.
-    if (this.failedDevices.length > 0 && !this.isDestroying) {
+  /** Whether this page has set up boxes that the backend doesn't know yet. */
+  get hasConfigured() {
+    return this.report !== undefined && this.report.audit.mac_addresses.length > 0;
+  }
+
+  private async finish(installation: Installation, report: CachedBoxSetup) {
+    if (this.failedDevices.length > 0) {
       this.state = 'none';
       return;
     }
     this.state = 'checkingNetwork';
     await sleep(WAY_BACK_MS);
-    if (this.isDestroying) return;
     try {
-      const isBack = !this.isOnPhone && (await installation.currentNetwork()) === this.ssidBeforeConfig;
+      const isBack = !this.isOnPhone && (await installation.currentNetwork()) === report.ssid;
       if (isBack) await this.submitToBackend();
       else this.state = 'needsSubmit';
     } catch {
@@ -296,28 +258,11 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   // Reporting the new boxes to the backend
 
-  /** Is true if the backend has refused a report. Another try won't help. */
-  get isRefused() {
-    return this.reports.some(this.boxReports.isRefused);
-  }
-
   get connectBackSsid() {
-    return this.ssidBeforeConfig ? `"${this.ssidBeforeConfig}"` : 'your previous Wi-Fi network';
-  }
-
-  /** The reports that are left from earlier set-ups. A set-up that still runs sends its own report at its end. */
-  private get leftReports() {
-    return this.boxReports.waiting.filter((report) => !this.boxReports.isHeld(report));
+    return this.report?.ssid ? `"${this.report.ssid}"` : 'your previous Wi-Fi network';
   }
 
   private async resume() {
-    // Wait for the end of the render that creates this page. The reports must not change during a render.
-    await Promise.resolve();
-    this.reports = this.leftReports;
-    this.reports.forEach(this.boxReports.hold);
-    this.#resumed = this.reports[0];
-    this.ssidBeforeConfig = this.#resumed?.ssid ?? null;
-    this.isResuming = true;
     try {
       await this.submitToBackend();
     } catch {
@@ -327,48 +272,33 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   submitToBackend = async () => {
-    const { reports } = this;
-    const results = await Promise.allSettled(reports.map((report) => this.boxReports.send(report)));
-    // Show the header again, even after a failure, so that the user can leave the page.
-    this.hideHeader(false);
-    if (results.length === 0 || results.some(({ status }) => status === 'rejected')) {
+    const { audit, profile } = this.report!;
+    try {
+      await this.cloud.sendBoxSetupAudit(audit, profile.id);
+    } catch (error) {
+      this.logger.error('error while submitting to backend', { error });
+      // Each start of the client leads to a stored report, so one that the backend never accepts must not stay.
+      if (await this.isRefused(error)) await this.storage.write('cached_box_setup', undefined);
       const { connectBackSsid } = this;
       this.notifications.showWarning(this.t('route_box_setup_stage_apply.connect_error_icu', { connectBackSsid }));
-      throw new Error('the boxes are not reported');
+      throw error;
+    } finally {
+      // Show the header again, even after a failure, so that the user can leave the page.
+      this.hideHeader(false);
     }
     this.state = 'done';
-    this.beginAnew();
+    await this.storage.write('cached_box_setup', undefined);
   };
 
-  /**
-   * Deletes the reports that this page couldn't send because the backend has refused them. The backend will never hear
-   * of the boxes in these reports.
-   */
-  skipReport = async () => {
-    await Promise.all(this.reports.filter(this.boxReports.isRefused).map(this.boxReports.skip));
-    this.beginAnew();
-    this.state = 'none';
-  };
-
-  private beginAnew() {
-    this.letGo();
-    this.hasConfigured = false;
+  /** Whether the backend will refuse the report each time, for example because its profile was deleted. */
+  private async isRefused(error: unknown) {
+    return !isUnauthorized(error) && (isRefusedForGood(error) || (await this.cloud.isMissing(error)));
   }
 
-  /** Lets the service `boxReports` send this page's reports about new boxes to the backend. */
-  private letGo() {
-    const { reports } = this;
-    this.reports = [];
-    reports.forEach(this.boxReports.release);
-  }
-
-  /**
-   * Ends the set-up of new boxes on Android: restarts the application, which then sends the stored reports about these
-   * boxes. If no report is stored, only warns the user.
-   */
+  /** Ends the set-up on Android: stores the report and restarts the application, which then sends it. */
   cacheAndRestart = async () => {
     try {
-      if (this.reports.length === 0) throw new Error('there are no boxes to report');
+      await this.storage.write('cached_box_setup', this.report);
       if (!(await this.storage.isStored)) throw new Error('the device has not stored the boxes');
       await this.platform.restartApp();
     } catch (error) {

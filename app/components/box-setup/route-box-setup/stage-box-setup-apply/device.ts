@@ -11,9 +11,6 @@ export const networkOf = (mac: string) => `Duru-${withoutColons(mac).slice(-6)}`
 
 export const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
 
-/** Returns the label by which users tell new boxes apart. It ends with the last characters of the box's MAC address. */
-export const labelOf = (network: string) => `******${getMacSuffix(network)}`;
-
 /** Returns the password for the network of a new box. The web console of the box has the same password. */
 export function findWebconsolePassword(passwords: Record<string, string>, network: string, factoryPassword = '') {
   const suffix = getMacSuffix(network);
@@ -33,7 +30,8 @@ export class Device {
 
   constructor(readonly ssid: string) {}
 
+  /** Tells users which box this is, by the last characters of its MAC address. */
   get label() {
-    return labelOf(this.ssid);
+    return `******${getMacSuffix(this.ssid)}`;
   }
 }

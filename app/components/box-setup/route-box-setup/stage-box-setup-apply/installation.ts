@@ -4,7 +4,6 @@ import type Logger from '../../../../lib/logger/index.ts';
 import { inTime } from '../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
 import { waitUntil } from '../../../../lib/util/waitUntil.ts';
-import type { ConfiguredBox } from '../../../../services/box-reports/report.ts';
 import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 import type PlatformService from '../../../../services/platform/index.ts';
 import { findWebconsolePassword, isDuruNetwork, type Device } from './device.ts';
@@ -60,11 +59,8 @@ export default class Installation {
     return findWebconsolePassword(this.profile.webconsole_passwords, network, config.defaultWebconsolePassword);
   }
 
-  /**
-   * Sends a new box its settings. Calls `configured` before the network settings, because the box then changes its
-   * network and can no longer answer.
-   */
-  async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
+  /** Sends a new box its settings. Resolves with the box's MAC addresses. */
+  async configure({ ssid }: Device) {
     const { newBoxes } = this.platform.host;
     if (!newBoxes) throw new Error('unavailable');
     const password = this.passwordOf(ssid);
@@ -79,7 +75,6 @@ export default class Installation {
     await this.updateFirmware(webconsole, settings.firmware?.[box.update_type ?? ''], settings);
     if (settings.display_settings) await webconsole.applyDisplaySettings(settings.display_settings);
     if (settings.time_settings) await webconsole.applyTimeSettings(settings.time_settings);
-    configured({ mac, notes, wifiMac });
 
     const { network_settings: network, proxy_settings: proxy } = settings;
     const hasProxy = proxy.auth !== 'none';
@@ -91,6 +86,7 @@ export default class Installation {
     } else if (hasProxy) {
       await webconsole.applyProxySettings(proxy).catch(ignore);
     }
+    return { mac, wifiMac };
   }
 
   private async updateFirmware(
