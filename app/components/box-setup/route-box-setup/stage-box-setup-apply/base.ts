@@ -3,7 +3,6 @@ import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../../lib/bases/duru-component.ts';
 import { BoxSetupWizardSteps, type BoxSetupWizardStep } from '../../../../lib/enums/index.ts';
-import { atMost } from '../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
 import { isRefusedForGood, isUnauthorized } from '../../../../services/cloud/failure.ts';
 import type { BoxSetupLocation, BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
@@ -33,9 +32,6 @@ type State =
 
 /** After the set-up, the computer needs this long to leave the network of the new box and to return to its own. */
 const WAY_BACK_MS = 10_000;
-
-/** A search for boxes waits this long for the latest list of them. */
-const PROFILES_TIMEOUT_MS = 3000;
 
 /** Finds the new boxes nearby, configures them and reports them to the backend. */
 export default class BoxSetup extends DuruComponent<Signature> {
@@ -151,8 +147,6 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.devices = [];
     this.hideHeader(true);
     try {
-      // The school may have entered new boxes since the last search.
-      await atMost(this.currentUser.reloadProfiles(), PROFILES_TIMEOUT_MS);
       const expected = new Set(this.args.profile.available_mac_addresses.map(networkOf));
       const networks = new Set(await this.platform.scanWifiNetworks(this.selectedInterface ?? null));
       this.devices = [...networks].filter((name) => expected.has(name)).map((name) => new Device(name));
