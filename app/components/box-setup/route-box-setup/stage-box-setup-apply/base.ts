@@ -37,9 +37,8 @@ const WAY_BACK_MS = 10_000;
 export default class BoxSetup extends DuruComponent<Signature> {
   @tracked state: State = 'none';
   @tracked devices: Device[] = [];
-  /** All boxes that the last set-up was started for. `current` is the box that is being configured. */
+  /** All boxes that the last set-up was started for. */
   @tracked attempted: Device[] = [];
-  @tracked current?: Device;
   @tracked interfaces: string[] = [];
   @tracked selectedInterface?: string;
 
@@ -204,7 +203,6 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async configureDevice(installation: Installation, device: Device, { audit }: CachedBoxSetup) {
-    this.current = device;
     try {
       const { mac, wifiMac } = await installation.configure(device);
       audit.mac_addresses.push(mac);
@@ -212,12 +210,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
       if (wifiMac) audit.wifi_mac_addresses[mac] = wifiMac;
       device.selected = false;
       device.failed = false;
-      device.isConfigured = true;
     } catch (error) {
       this.logger.error('error during configuration', { device: device.ssid, error });
       device.failed = true;
     }
-    this.current = undefined;
   }
 
   get haveAllFailed() {

@@ -21,7 +21,6 @@ export function findWebconsolePassword(passwords: Record<string, string>, networ
 /** A new box that the search has found. */
 export class Device {
   @tracked failed = false;
-  @tracked isConfigured = false;
   @tracked selected = false;
   /** These stay when the user deselects the box, because they may select it again. */
   @tracked notes = '';
