@@ -132,10 +132,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   first.faults = {};
   third.faults = {};
   third.isLost = false;
-  // The system deletes its temporary files, and with them the files that the client has fetched.
-  const files = await fetched();
-  expect(files).not.toEqual([]);
-  for (const name of files) await rm(join(temporary, name));
+  expect(await fetched()).not.toEqual([]);
   await button(page, 'Retry').click();
   await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
   expect(backend.state.data.box_setup_audits).toHaveLength(1);

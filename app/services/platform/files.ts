@@ -46,8 +46,6 @@ export interface UploadRequest {
 export interface Transfers {
   /** Downloads a file. Returns the path of the temporary copy. */
   download: (url: string, fileName: string) => Promise<string>;
-  /** Tells whether a file that `download` has created still exists. */
-  isThere: (path: string) => Promise<boolean>;
   /** Uploads a file. Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
 }

@@ -399,11 +399,6 @@ export default class PlatformService extends Capabilities {
     return downloadFile(this, url);
   }
 
-  /** Tells whether a file from `downloadFileToTempStorage` still exists. */
-  async isInTempStorage(path: string) {
-    return (await this.host.files.transfers?.isThere(path)) ?? false;
-  }
-
   uploadFile(request: UploadRequest) {
     return uploadFile(this, request);
   }

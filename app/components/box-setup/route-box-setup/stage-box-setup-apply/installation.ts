@@ -39,8 +39,7 @@ export default class Installation {
   /** Downloads the firmware before the set-up, because nothing can be downloaded in the network of a new box. */
   async fetchFirmware() {
     for (const address of firmwareAddresses(this.profile)) {
-      const path = this.firmware.get(address);
-      if (path && (await this.platform.isInTempStorage(path))) continue;
+      if (this.firmware.has(address)) continue;
       this.firmware.set(address, await this.platform.downloadFileToTempStorage(address));
     }
   }

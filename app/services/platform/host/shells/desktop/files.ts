@@ -62,7 +62,6 @@ export function createFileOperations(
     getPathFromFileDesktop: pathOf,
     transfers: {
       download: files.download,
-      isThere: async (path) => (await files.stat(path)) !== null,
       upload: files.upload,
     },
     imageCache,

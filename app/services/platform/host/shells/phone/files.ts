@@ -74,7 +74,6 @@ export function createFileOperations(
     },
     transfers: {
       download: files.download,
-      isThere: async (path) => (await files.stat(path)) !== null,
       upload: files.upload,
     },
     imageCache,
