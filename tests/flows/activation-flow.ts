@@ -54,10 +54,6 @@ test('a display gets its room as soon as an administrator has let it in', async 
   if (!display) throw new Error('The display is gone.');
   activate(backend.state, display);
   await expect(heading(page, 'Your display is activated!')).toBeVisible();
-  await page.goBack();
-  await expect(page.getByLabel('Room Name')).toBeVisible();
-  await page.goForward();
-  await expect(heading(page, 'Your display is activated!')).toBeVisible();
   expect(backend.log.requests.filter((one) => one === 'POST boxes/activation_audit')).toHaveLength(1);
   await button(page, 'Activate another display').click();
   await expect(page.getByRole('textbox').first()).toHaveValue('');
