@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { colourOf, type Box } from '../../peers/box/index.ts';
+import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
 import {
   AMIRA,
@@ -150,35 +150,6 @@ test('an alert for another building ends only a shared screen, and one for this 
   await expect(acknowledge(page)).toBeVisible();
   await expect.poll(() => box.room.displays).toEqual([]);
   await expect(page).toHaveURL(/device-alert$/);
-});
-
-test('a share that keeps the countdown is black while an alert for another building lies on it', async ({
-  backend,
-  box,
-  page,
-}) => {
-  await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  await expect.poll(() => backend.sync.connections()).toBe(1);
-  await start(box, ['share', 'countdown']);
-  const receiver = () => [...box.room.receivers.values()].at(-1);
-  const isBlack = () => {
-    const frame = receiver()?.lastFrame;
-    return frame && Math.max(...colourOf(frame, { left: 0, top: 0, width: 1, height: 1 })) < 30;
-  };
-  await expect.poll(isBlack).toBe(false);
-  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
-  await expect(acknowledge(page)).toBeVisible();
-  await expect.poll(isBlack).toBe(true);
-
-  // A colleague shows this screen anew.
-  const before = receiver();
-  await act(box, ...THINGS.share);
-  await expect.poll(() => receiver() !== before && receiver()?.lastFrame !== undefined).toBe(true);
-  expect(isBlack()).toBe(true);
-  await acknowledge(page).click();
-  await expect.poll(isBlack).toBe(false);
-  expect(running(box)).toEqual(['countdown', 'share']);
 });
 
 for (const usesTimer of [false, true]) {

@@ -2,7 +2,6 @@ import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { StreamTypes } from '../../lib/enums/index.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type AppletService from '../applet/index.ts';
@@ -21,7 +20,6 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
-import type TimerService from '../timer/index.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type Deliveries from './deliveries.ts';
 import ListRequests from './list-requests.ts';
@@ -54,7 +52,6 @@ export default class EmergencyService extends DuruService {
   @service declare storage: StorageService;
   @service declare stream: StreamService;
   @service declare sync: SyncService;
-  @service declare timer: TimerService;
 
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
@@ -256,18 +253,9 @@ export default class EmergencyService extends DuruService {
     });
   }
 
-  /**
-   * Takes this device's screen off the displays, because the class would see the alert on it. The room's countdown would
-   * end with the last display. So that one stays, and is black until the user has seen the alert.
-   */
+  /** Takes this device's screen off the displays, because the class would see the alert on it. */
   hideScreen() {
-    const { socket, stream, timer } = this;
-    const { myDisplay } = socket;
-    const { streamer } = stream;
-    if (streamer?.shown.kind !== 'screen') return;
-    const isCounting = myDisplay !== null && timer.shouldShowTimerModal(myDisplay);
-    if (isCounting && streamer.streamType === StreamTypes.WEBRTC) stream.trigger('hideAlert');
-    else void stream.takeOff();
+    if (this.stream.streamer?.shown.kind === 'screen') void this.stream.takeOff();
   }
 
   clearRoom() {

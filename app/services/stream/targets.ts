@@ -57,8 +57,6 @@ export interface StreamEvents {
   startWebRTC: [{ video?: LocalVideo }];
   stopWebRTC: [];
   getWebRTCStats: [(stats?: StreamStats) => void];
-  /** Sends black in place of a shared screen until the user has seen the alert on it. */
-  hideAlert: [];
   /** Sends black in place of the running picture, or the picture again. */
   hidePicture: [isHidden: boolean];
   /** Without a source, what the share must show now is captured anew. */

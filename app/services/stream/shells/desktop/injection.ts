@@ -218,7 +218,7 @@ export default class Injection {
   /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */
   private get isScreenSeen() {
     const { emergency, socket, streamer } = this.desktop.stream;
-    // The display can be black while an alert covers this screen. A press there could acknowledge the alert.
+    // A press on the alert that covers this screen would acknowledge it.
     if (emergency.activeUnacknowledgedDeviceAlert) return false;
     return streamer?.shown.kind === 'screen' && !socket.frozen && this.screenSize !== null;
   }
