@@ -24,7 +24,7 @@ async function timeToFrame(page: Page, receiver: () => Receiver | undefined) {
 
 async function openBarePage(browser: Browser, url: string) {
   const page = await newPage(browser, url);
-  const share = await makeBarePage(page, { codec: 'video/VP9' });
+  const share = await makeBarePage(page);
   await watchClicks(page);
   return async () => {
     const { receiver, stop } = await share();

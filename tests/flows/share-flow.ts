@@ -429,26 +429,3 @@ for (const takesMusic of [false, true]) {
     await expect.poll(() => soundRate(box)).toBeGreaterThan(100);
   });
 }
-
-const CODECS: [displays: string, canAll: boolean, codec: string][] = [
-  ['all displays can show VP9', true, 'video/VP9'],
-  ['one display can’t show VP9', false, 'video/VP8'],
-];
-for (const [displays, canAll, codec] of CODECS) {
-  test(`the picture comes in ${codec} if ${displays}`, async ({ backend, page, box }) => {
-    box.room.streamOrder = {};
-    const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-    room?.screens.slice(0, 1).forEach((screen) => (screen.supports_vp9 = canAll));
-    await pickScreen(page, 'green');
-    await enterRoom(page);
-    await shareButton(page).click();
-    await expect
-      .poll(async () => {
-        const report = [...((await receiver(box)?.getStats())?.values() ?? [])] as Record<string, unknown>[];
-        const picture = report.find(({ kind, type }) => type === 'inbound-rtp' && kind === 'video');
-        return report.find(({ id }) => id === picture?.codecId)?.mimeType;
-      })
-      .toBe(codec);
-    await expect.poll(() => receiver(box)?.lastFrame?.height).toBe(1080);
-  });
-}

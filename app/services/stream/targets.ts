@@ -161,11 +161,6 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.webRtcSmoothness && SmoothnessVP8MaxQuantizationParameters[this.webRtcSmoothness];
   }
 
-  /** Whether films matter more to the user than sharp text. */
-  get isSmooth() {
-    return this.currentUser.enableStreamSmoothness && this.webRtcSmoothness === 'smooth';
-  }
-
   get webrtcCodec(): WebrtcCodec | null {
     const wanted = this.storage.read('force_webrtc_codec') ?? this.socket.webrtcCodec ?? '';
     return Object.values(WebrtcCodecs).find((codec) => codec === wanted) ?? null;

@@ -1,9 +1,8 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
-import { captureCamera, captureScreen } from 'duru/components/sharing/webrtc-bridge/capture.ts';
+import { captureCamera } from 'duru/components/sharing/webrtc-bridge/capture.ts';
 import type WebrtcBridge from 'duru/components/sharing/webrtc-bridge/index.gts';
 import { rewriteAnswer, rewriteOffer } from 'duru/components/sharing/webrtc-bridge/sdp.ts';
-import { fitToNetwork } from 'duru/components/sharing/webrtc-bridge/stats.ts';
 import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/display-video.ts';
 import { ANY_WINDOW } from 'duru/services/platform/capture.ts';
 import type { DisplayRecord } from 'duru/services/socket/index.ts';
@@ -42,38 +41,6 @@ module('What a share is made of', function (hooks) {
     assert.strictEqual(stream.getTargetQualityStartingAdaptiveBitrate('480'), 4000 / 3);
     socket.webrtcCodec = 'av1';
     assert.strictEqual(stream.webrtcCodec, null);
-  });
-
-  test('films move better for a user who has chosen "Smooth"', async function (assert) {
-    const stream = this.owner.lookup('service:stream') as StreamService;
-    const { logger, platform, session } = stream;
-    const { getDisplayMedia } = navigator.mediaDevices;
-    navigator.mediaDevices.getDisplayMedia = () => Promise.resolve(document.createElement('canvas').captureStream());
-    const captureFor = async (webrtc_smoothness: 'balanced' | 'smooth') => {
-      session.write('config', { webrtc_smoothness });
-      return (await captureScreen({ logger, platform, session, stream }, null)).getVideoTracks()[0]!;
-    };
-    assert.strictEqual((await captureFor('balanced')).contentHint, '');
-    const track = await captureFor('smooth');
-    navigator.mediaDevices.getDisplayMedia = getDisplayMedia;
-    assert.strictEqual(track.contentHint, 'motion');
-
-    const peer = new RTCPeerConnection();
-    const { sender } = peer.addTransceiver(track, { sendEncodings: [{ maxBitrate: 6_000_000 }] });
-    const steps: [what: string, hint: string, mbit: number, shrinkBy: number][] = [
-      ['a film on a quick network', 'motion', 2, 1],
-      ['on a slow one', 'motion', 1, 2],
-      ['on one that is hardly quicker', 'motion', 2, 2],
-      ['on a quick one again', 'motion', 4, 1],
-      ['once more on a slow one', 'motion', 1, 2],
-      ['a camera in its place', '', 1, 1],
-    ];
-    for (const [what, hint, mbit, shrinkBy] of steps) {
-      track.contentHint = hint;
-      await fitToNetwork(sender, 1_000_000 * mbit);
-      assert.strictEqual(sender.getParameters().encodings[0]?.scaleResolutionDownBy, shrinkBy, what);
-    }
-    peer.close();
   });
 
   test('a presenter’s order shows no more than the share whose place it takes', function (assert) {

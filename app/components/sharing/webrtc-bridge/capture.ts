@@ -65,8 +65,6 @@ export async function captureScreen(
       logger.warn('the sound is not shared', { error });
     });
     if (sound) picture.addTrack(sound);
-    // Without this hint, browsers keep the text of a screen sharp, and leave out pictures.
-    if (stream.isSmooth) picture.getVideoTracks().forEach((track) => (track.contentHint = 'motion'));
     return picture;
   };
   try {

@@ -36,12 +36,6 @@ export interface Connection {
   displayId?: string;
 }
 
-const videoOf = (peer: RTCPeerConnection) =>
-  peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
-
-/** The browser's codecs for a picture. The one that it would ask for comes first. */
-const videoCodecs = () => RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
-
 /** Sets up the page's WebRTC connections to the room's box, for shares and for films. */
 export class Signalling {
   /** The connection that made the latest offer. The box doesn't say to which connection an answer belongs. */
@@ -101,8 +95,6 @@ export class Signalling {
 
   async makeOffer(connection: Connection, codec: WebrtcCodec | null, isCurrent: () => boolean) {
     const { peer } = connection;
-    // Films come without a `codec`, but the box or the user may have named one for them, too.
-    if (!this.bridge.stream.webrtcCodec && this.socket.room?.supportsVP9) this.#preferVP9(peer);
     const offer = await peer.createOffer({ offerToReceiveAudio: true, offerToReceiveVideo: true });
     await peer.setLocalDescription({ sdp: rewriteOffer(offer.sdp ?? ''), type: 'offer' });
     if (!isCurrent()) return;
@@ -148,30 +140,13 @@ export class Signalling {
     this.#sendOffer(connection).catch((error: unknown) => this.logger.warn('failed to repeat the offer', { error }));
   }
 
-  /**
-   * Asks the box to answer with VP9 if it can, where the browser itself would ask for VP8. On a cheap laptop or a slow
-   * network, text is readable sooner with it, and films have several times as many pictures. Safari asks for H.264, which
-   * takes less of an iPad's battery than VP9.
-   */
-  #preferVP9(peer: RTCPeerConnection) {
-    try {
-      const codecs = videoCodecs();
-      if (codecs[0]?.mimeType !== 'video/VP8') return;
-      const isVP9 = ({ mimeType }: RTCRtpCodec) => mimeType === 'video/VP9';
-      const others = codecs.filter((codec) => !isVP9(codec));
-      videoOf(peer)?.setCodecPreferences([...codecs.filter(isVP9), ...others]);
-    } catch (error) {
-      // Older browsers can't choose.
-      this.logger.info('the picture stays in the usual codec', { error });
-    }
-  }
-
   #preferCodec(peer: RTCPeerConnection, codec: WebrtcCodec) {
     this.logger.info('using specified codec', { specifiedCodec: codec });
-    const transceiver = videoOf(peer);
+    const transceiver = peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
     if (!transceiver) throw new Error('missing videoTransceiver');
     const mimeType = `video/${codec.toUpperCase()}`;
-    const preferredCodecs = videoCodecs().filter((candidate) => candidate.mimeType === mimeType);
+    const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+    const preferredCodecs = codecs.filter((candidate) => candidate.mimeType === mimeType);
     if (preferredCodecs.length === 0) throw new Error(`unable to use specified ${codec} codec, not available`);
     this.logger.info('preferred codecs', { preferredCodecs });
     transceiver.setCodecPreferences(preferredCodecs);

@@ -78,24 +78,3 @@ export function readReport(report: RTCStatsReport) {
     },
   };
 }
-
-/** A film gets smaller when the network carries less than this part of its highest bit rate. */
-const TIGHT = 0.25;
-/** It gets its full size back when the network carries more than this part. */
-const WIDE = 0.4;
-
-/**
- * Halves the width and height of a film while the network is slow. Browsers that start at a high bit rate keep it large
- * otherwise, and leave out pictures.
- */
-export async function fitToNetwork(sender: RTCRtpSender, bitrate?: number) {
-  const parameters = sender.getParameters();
-  const [encoding] = parameters.encodings;
-  if (!bitrate || !encoding?.maxBitrate) return;
-  const isSmall = encoding.scaleResolutionDownBy === 2;
-  const isFilm = sender.track?.contentHint === 'motion';
-  const fitsSmall = isFilm && bitrate / encoding.maxBitrate < (isSmall ? WIDE : TIGHT);
-  if (fitsSmall === isSmall) return;
-  encoding.scaleResolutionDownBy = fitsSmall ? 2 : 1;
-  await sender.setParameters(parameters);
-}
