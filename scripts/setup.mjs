@@ -151,24 +151,6 @@ export function needUnseenDisplay() {
   return missingOf(UNSEEN_DISPLAY);
 }
 
-/** The programs that put a bad line between two networks, with their packages. */
-const BAD_LINK = {
-  vde_switch: 'vde-switch',
-  wirefilter: 'vde-wirefilter',
-  ip: 'iproute2',
-  nsenter: 'util-linux',
-  unshare: 'util-linux',
-};
-
-/** Tries to install the programs of `BAD_LINK`. Returns what is still missing. */
-export function needBadLink() {
-  if (process.platform !== 'linux') return ['Linux'];
-  if (process.getuid?.() !== 0) return ['the rights of root, to make a network'];
-  const packages = packagesFor(BAD_LINK);
-  if (packages.length > 0) installForSystem(...packages);
-  return missingOf(BAD_LINK);
-}
-
 /** Whether a server can have another address than 127.0.0.1 on this computer. On macOS, it can't. */
 export const hasManyAddresses = () =>
   new Promise((resolve) => {

@@ -1,14 +1,6 @@
 import type { Page } from '@playwright/test';
 import { Receiver } from '../../peers/box/receiver.ts';
 
-interface Settings {
-  /** The codec that the page offers first. */
-  codec?: string;
-  contentHint?: string;
-  picture?: RTCRtpEncodingParameters;
-  sound?: RTCRtpEncodingParameters;
-}
-
 interface Bare {
   receive: (message: object) => Promise<void>;
   stop: () => void;
@@ -18,11 +10,11 @@ interface Bare {
  * Makes this page the baseline for shares: it has the same capture and the same kind of connection as the client, and
  * nothing else. Returns a function that presses its button, and gives the receiver of the new share.
  */
-export async function makeBarePage(page: Page, settings: Settings = {}) {
+export async function makeBarePage(page: Page) {
   let receiver: Receiver | undefined;
   await page.exposeFunction('send', (message: object) => receiver?.handle(message));
   await page.goto('/');
-  await page.evaluate(({ codec, contentHint = '', picture = {}, sound = {} }) => {
+  await page.evaluate(() => {
     const { send } = window as unknown as { send: (message: object) => void };
     let capture: MediaStream | undefined;
     let peer: RTCPeerConnection | undefined;
@@ -34,15 +26,7 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
       peer = new RTCPeerConnection({ bundlePolicy: 'max-bundle', rtcpMuxPolicy: 'require' });
       peer.onicecandidate = ({ candidate }) =>
         send({ type: 'ice', ice: { candidate: candidate?.candidate ?? '', sdpMLineIndex: 0 } });
-      for (const track of capture.getTracks()) {
-        const isPicture = track.kind === 'video';
-        if (isPicture && contentHint) track.contentHint = contentHint;
-        const sendEncodings = [isPicture ? picture : sound];
-        const transceiver = peer.addTransceiver(track, { sendEncodings, streams: [capture] });
-        const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
-        const rank = ({ mimeType }: RTCRtpCodec) => (mimeType === codec ? 0 : 1);
-        if (isPicture && codec) transceiver.setCodecPreferences(codecs.sort((a, b) => rank(a) - rank(b)));
-      }
+      for (const track of capture.getTracks()) peer.addTrack(track, capture);
       await peer.setLocalDescription();
       send({ type: 'sdp', sdp: peer.localDescription?.sdp });
     };
@@ -61,11 +45,11 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
     document.body.innerHTML = '<button>Share</button>';
     document.querySelector('button')?.addEventListener('click', () => void share());
     Object.assign(window, { receive, stop });
-  }, settings);
+  });
 
-  return async (onFrame: ConstructorParameters<typeof Receiver>[0]['frame'] = () => {}) => {
+  return async () => {
     const current = new Receiver({
-      frame: onFrame,
+      frame: () => {},
       lost: () => {},
       second: () => {},
       send: (message) => void page.evaluate((data) => (window as unknown as Bare).receive(data), message),

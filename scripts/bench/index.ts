@@ -1,7 +1,6 @@
 import type { Browser } from '@playwright/test';
 import { measureFilm } from './film.ts';
 import { measureLists } from './lists.ts';
-import { measureBadNetwork } from './network/index.ts';
 import { measurePushes } from './pushes.ts';
 import { measureSearch } from './search.ts';
 import { measureShare } from './share.ts';
@@ -18,9 +17,6 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   share: measureShare,
   pushes: measurePushes,
   film: measureFilm,
-  'bad-network-text': measureBadNetwork('text'),
-  'bad-network-sheet': measureBadNetwork('sheet'),
-  'bad-network-film': measureBadNetwork('film'),
   whiteboard: measureWhiteboard,
 };
 
