@@ -67,21 +67,15 @@ test('whoever gets no answer can press Share again', async ({ page, box }) => {
   await share(page, box);
 });
 
-test('a share that begins right after Stop goes on, though the box answered nothing', async ({ page, box }) => {
+test('if the box has missed a Stop, the next press takes the share off', async ({ page, box }) => {
   await enterRoom(page);
   await share(page, box);
-  const [first] = box.room.displays;
   box.faults = unanswered;
   await stop(page);
   await expect.poll(() => box.requests).toContain('display_none');
   box.faults = {};
-  await shareButton(page).click();
-  await expect.poll(() => box.room.displays.map(({ data, id }) => data.ready && id !== first?.id)).toEqual([true]);
-  const [second] = box.room.displays;
-  // The client sends these statistics once a second, so this waits for five seconds.
-  box.log = [];
-  await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(4);
-  expect(box.room.displays).toEqual([second]);
+  await stop(page);
+  await expect.poll(() => box.room.displays).toEqual([]);
 });
 
 test('what is stopped while the link is down stays stopped, and a colleague’s share stays', async ({ page, box }) => {

@@ -2,10 +2,10 @@ import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
+import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
-import EndedShares from './ended.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
 import { nameForBox, type ShareSource } from './source.ts';
 import Sources from './sources.ts';
@@ -14,6 +14,9 @@ import StreamTargets from './targets.ts';
 export const NETWORK_STATS_INTERVAL = 1000;
 /** The box gets this long to order a share's start. Boxes do this right after they have listed the share's display. */
 const ORDER_TIMEOUT_MS = 2000;
+
+/** The box gets this long to answer that it has taken a share off. */
+const ANSWER_TIMEOUT_MS = 1500;
 
 const ROOM = 'home.rooms.room';
 
@@ -45,7 +48,11 @@ export default class StreamService extends StreamTargets {
    * Windows has reported that the loudspeakers are on again.
    */
   computerMutedBy: 'user' | 'share' | 'unreported share' | 'ended share' | null = null;
-  ended = new EndedShares(this);
+  /**
+   * The displays whose shares have ended here, until the box no longer lists them. It may still order them to start, for
+   * example after a short loss of the link.
+   */
+  ended = new Set<string>();
   sources = new Sources(this);
   /**
    * The displays whose user has had a notice that no film of this device gets there. A new connection to the room empties
@@ -64,7 +71,6 @@ export default class StreamService extends StreamTargets {
     super(owner);
     registerDestructor(this, () => {
       this.stopMonitoring();
-      this.ended.stop();
       clearTimeout(this.#orderTimer);
     });
   }
@@ -75,7 +81,6 @@ export default class StreamService extends StreamTargets {
     this.socket.on('display_list', this.stopWhenUnseen);
     this.socket.on('display_list', this.readList);
     this.socket.on('display_list', this.followPause);
-    this.socket.on('display_list', this.ended.readList);
     this.socket.on('display_list', this.sources.readList);
     this.socket.on('stop_stream', this.forgetToolbarRoute);
     // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
@@ -123,17 +128,25 @@ export default class StreamService extends StreamTargets {
    * silent for too long.
    */
   async takeOff(displays: DisplayRecord[] = this.socket.myDisplay ? [this.socket.myDisplay] : []) {
+    const { logger, socket } = this;
     this.end(displays);
-    await this.ended.tell();
+    const screens = displays.flatMap((display) => display.screens);
+    // Without screens, the box would clear the whole room.
+    if (screens.length === 0) return;
+    try {
+      await socket.revokeControl(screens);
+      await atMost(socket.displayNoneWithoutRevoking(screens), ANSWER_TIMEOUT_MS);
+    } catch (error) {
+      logger.warn('failed to stop stream', { error });
+    }
   }
 
-  /**
-   * Ends the capture of these shares. The caller must ask the box to take them off. If the box still lists them some
-   * time later, the client asks it again.
-   */
+  /** Ends the capture of these shares. The caller must ask the box to take them off. */
   end(displays: DisplayRecord[]) {
     const { myDisplay } = this.socket;
-    this.ended.add(displays);
+    for (const { id } of displays) this.ended.add(id);
+    // Without a link, the box lists nothing.
+    if (!myDisplay && this.streamer?.displayId) this.ended.add(this.streamer.displayId);
     // `displays` may have only an earlier share of this client, while a newer one runs. The newer one must go on then.
     if (!myDisplay || displays.some(({ id }) => id === myDisplay.id)) this.stopSharing();
   }
@@ -405,11 +418,22 @@ export default class StreamService extends StreamTargets {
   };
 
   private readList = (isFirst: boolean) => {
+    for (const id of this.ended) if (!this.socket.getStreamDisplay(id)) this.ended.delete(id);
     if (!isFirst) return;
+    this.takeOffEnded();
     this.toldUnreachable.clear();
     this.endForgottenShare();
     this.correctSource();
   };
+
+  /** Takes off a share that has ended here while the link was lost. It would never get a new picture. */
+  private takeOffEnded() {
+    const { myDisplay } = this.socket;
+    if (!myDisplay || this.streamer) return;
+    const { ready, stream } = myDisplay.data;
+    const isLeftOver = ready && stream !== StreamTypes.PORT_CHECK && !this.isSharedBySystem;
+    if (isLeftOver || this.ended.has(myDisplay.id)) void this.takeOff();
+  }
 
   /**
    * Any presenter can let a paused share go on. Tell its owner, who may be reading something private behind the paused

@@ -53,8 +53,10 @@ export default class Sources {
   async request(source: ShareSource, ask: () => Promise<unknown>) {
     const requested = { isLost: false, source };
     this.#requested = requested;
+    // The box takes an ended share off for the new one, which may get the same id.
+    this.stream.ended.clear();
     try {
-      await this.stream.ended.replace(ask);
+      await ask();
     } catch (error) {
       requested.isLost = true;
       if (isRefusedByBox(error) && this.#requested === requested) this.#requested = null;

@@ -105,9 +105,11 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
 
-    // The user has already ended this share, but the box didn't know that when it sent the order to start. Ignore the
-    // order.
-    if (this.stream.ended.has(this.socket.myDisplay)) return;
+    // The user has already ended this share, but the box didn't know that when it sent the order to start.
+    if (this.stream.ended.has(this.socket.myDisplay?.id ?? '')) {
+      await this.stream.takeOff();
+      return;
+    }
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;
     // A presenter wants a preview of this user's screen. Stop an earlier share, because it would show the screen before
