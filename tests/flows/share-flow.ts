@@ -127,18 +127,6 @@ test('a picture that is granted while the link is away still reaches the display
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
 
-test('a share whose start is lost with the link leaves no empty display', async ({ page, box }) => {
-  await enterRoom(page);
-  await expect(shareButton(page)).toBeEnabled();
-  box.faults = { display_stream: { delay: 300 } };
-  await shareButton(page).click();
-  await expect.poll(() => box.requests).toContain('display_stream');
-  box.dropLinks();
-  await expect.poll(() => box.room.displays.length).toBe(1);
-  await expect.poll(() => box.room.displays.length, { timeout: 10_000 }).toBe(0);
-  await expect(shareButton(page)).toBeEnabled();
-});
-
 test('a share that is given up while the browser still asks never captures', async ({ page, box }) => {
   await leavePickerOpen(page);
   await page.getByRole('button', { name: 'Cancel Screen Share' }).click();

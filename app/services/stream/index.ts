@@ -12,8 +12,6 @@ import Sources from './sources.ts';
 import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
-/** The box gets this long to order a share's start. Boxes do this right after they have listed the share's display. */
-const ORDER_TIMEOUT_MS = 2000;
 
 /** The box gets this long to answer that it has taken a share off. */
 const ANSWER_TIMEOUT_MS = 1500;
@@ -60,24 +58,17 @@ export default class StreamService extends StreamTargets {
    */
   toldUnreachable = new Set<string>();
 
-  /** The display whose share the box has last told this client to start. */
-  #orderedDisplay?: string;
-  #orderTimer?: number;
   /** The display with this client's share, if the last list had it paused. */
   #pausedDisplay?: string;
   #shell?: Promise<ShellSharing>;
 
   constructor(owner: Owner) {
     super(owner);
-    registerDestructor(this, () => {
-      this.stopMonitoring();
-      clearTimeout(this.#orderTimer);
-    });
+    registerDestructor(this, () => this.stopMonitoring());
   }
 
   protected created() {
     this.socket.on('my_display_stopped', this.stopMonitoring);
-    this.socket.on('start_stream', this.noteOrder);
     this.socket.on('display_list', this.stopWhenUnseen);
     this.socket.on('display_list', this.readList);
     this.socket.on('display_list', this.followPause);
@@ -413,16 +404,11 @@ export default class StreamService extends StreamTargets {
     if (this.streamer && !myDisplay && !displayTransferring && !notReceivedDisplays) this.stopSharing();
   };
 
-  private noteOrder = () => {
-    this.#orderedDisplay = this.socket.myDisplay?.id;
-  };
-
   private readList = (isFirst: boolean) => {
     for (const id of this.ended) if (!this.socket.getStreamDisplay(id)) this.ended.delete(id);
     if (!isFirst) return;
     this.takeOffEnded();
     this.toldUnreachable.clear();
-    this.endForgottenShare();
     this.correctSource();
   };
 
@@ -458,22 +444,6 @@ export default class StreamService extends StreamTargets {
     socket.setStreamSource(name).catch((error: unknown) => {
       this.logger.warn('the box has another source for the share', { error });
     });
-  }
-
-  /**
-   * Takes off a share that the box never orders to start. The order gets lost when the connection drops right after the
-   * request. The display would stay empty, and the user would read that they are sharing.
-   */
-  private endForgottenShare() {
-    const { myDisplay } = this.socket;
-    clearTimeout(this.#orderTimer);
-    if (!myDisplay || myDisplay.data.ready) return;
-    this.#orderTimer = window.setTimeout(() => {
-      const isSame = this.socket.myDisplay?.id === myDisplay.id;
-      if (!isSame || this.#orderedDisplay === myDisplay.id) return;
-      this.logger.warn('the box never ordered the share to start');
-      void this.takeOff();
-    }, ORDER_TIMEOUT_MS);
   }
 
   /**
