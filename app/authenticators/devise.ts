@@ -61,7 +61,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};
-      const { user } = await checkAtStart(this.session, () => this.cloud.verifyUser(email, auth_token));
+      const { user } = await checkAtStart(this.cloud.verifyUser(email, auth_token));
       this.logger.info('user restored');
       return { user };
     } catch (error) {

@@ -30,7 +30,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};
-      const { guest } = await checkAtStart(this.session, () => this.cloud.verifyGuest(code, authentication_token));
+      const { guest } = await checkAtStart(this.cloud.verifyGuest(code, authentication_token));
       this.logger.info('guest restored');
       return { guest: { ...guest, name } };
     } catch (error) {

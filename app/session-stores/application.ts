@@ -1,11 +1,15 @@
+import { service } from '@ember/service';
 import config from '../config/index.ts';
 import { withoutPerson } from '../lib/device-storage/stored-values.ts';
 import { SESSION, type SessionData } from '../services/session/data.ts';
+import type StorageService from '../services/storage/index.ts';
 import DuruStorage from './duru-storage.ts';
 import StoredLists from './stored-lists.ts';
 
 /** Stores the session's data on the device. `StoredLists` stores a part of them: the organisation's lists. */
 export default class ApplicationStore extends DuruStorage {
+  @service declare storage: StorageService;
+
   key = config.sessionKey;
   values = SESSION;
   lists = new StoredLists(this.key, this.logger);
@@ -22,9 +26,8 @@ export default class ApplicationStore extends DuruStorage {
 
   /** The settings name the backend. Without them, the client would send the user's token to another one. */
   protected override async readText() {
-    const { storage } = this.storedState;
-    await storage.restore();
-    if (storage.isUnread) throw new Error('the settings can’t be read yet');
+    await this.storage.restore();
+    if (this.storage.isUnread) throw new Error('the settings can’t be read');
     return super.readText();
   }
 
@@ -36,8 +39,9 @@ export default class ApplicationStore extends DuruStorage {
     return record;
   }
 
-  protected override adoptLate(stored: Partial<SessionData>) {
-    return this.storedState.adoptSession(stored);
+  override replaceUnread() {
+    if (this.isUnread) this.lists.drop();
+    super.replaceUnread();
   }
 
   /**

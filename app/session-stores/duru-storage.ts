@@ -9,18 +9,16 @@ import type { Entries } from '../lib/device-storage/paths.ts';
 import { secretStore } from '../lib/device-storage/secret-store.ts';
 import { secretPaths, withoutMisfits, type StoredValues } from '../lib/device-storage/stored-values.ts';
 import Logger from '../lib/logger/index.ts';
+import { inTime } from '../lib/util/inTime.ts';
 import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
-import { sleep } from '../lib/util/sleep.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
-import type StoredStateService from '../services/stored-state/index.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
-/** If the device was too busy to read the stored record, the client tries again after this pause. */
-const READ_AGAIN_MS = 2000;
+/** Some devices never answer. Neither the start nor a sign-in waits for them longer than this. */
+const TIMEOUT_MS = 5000;
 
 /** Stores a record on the device as one text. Its secrets go to a protected store, if the device has one. */
 export default abstract class DuruStorage extends BaseStore {
-  @service declare storedState: StoredStateService;
   @service declare tabLock: TabLockService;
 
   abstract key: string;
@@ -39,10 +37,11 @@ export default abstract class DuruStorage extends BaseStore {
    * newer record, which this tab must not overwrite.
    */
   protected mayWrite = false;
-  /** True while the stored record can't be read. It may be whole all the same, so nothing must overwrite it. */
+  /**
+   * True if the device couldn't read the stored record at the start. It may be whole all the same, so nothing overwrites
+   * it until somebody signs in.
+   */
   isUnread = false;
-  /** The stored record, when it has come too late for the start. `restore` returns it at once. */
-  #late?: Entries;
   #protected = new Map<string, string | undefined>();
 
   constructor(owner: Owner) {
@@ -54,13 +53,13 @@ export default abstract class DuruStorage extends BaseStore {
   override async persist(record: object = {}) {
     const copy = { ...record };
     await this.#enqueue('persist', async () =>
-      this.texts.write(this.key, JSON.stringify(await this.#withoutSecrets(copy))),
+      this.#inTime(this.texts.write(this.key, JSON.stringify(await this.#withoutSecrets(copy)))),
     );
   }
 
   override async clear() {
     await this.#enqueue('clear', async () => {
-      await this.texts.remove(this.key);
+      await this.#inTime(this.texts.remove(this.key));
       this.forgetUnread();
       await this.#withoutSecrets({});
     });
@@ -73,18 +72,22 @@ export default abstract class DuruStorage extends BaseStore {
 
   /**
    * Returns the stored record, or what can be read of it. Rejects only when the stored text isn't a valid record. If the
-   * device doesn't answer, returns an empty record, and the client adopts the stored one as soon as it can be read.
+   * device doesn't answer, returns an empty record. The next start then finds the stored one.
    */
   override async restore(): Promise<Entries> {
-    const mayWrite = await this.tabLock.acquire({ wait: false });
+    const hasLock = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
-    const late = this.#late;
-    this.#late = undefined;
-    const text = late ? '' : await this.#read();
+    const text = await this.readText().catch((error: unknown) => this.logger.error('restore failed', { error }));
     this.isUnread = text === undefined;
-    this.mayWrite = mayWrite && !this.isUnread;
-    if (text === undefined) return {};
-    return late ?? this.open(text);
+    this.mayWrite = hasLock && !this.isUnread;
+    return text === undefined ? {} : this.open(text);
+  }
+
+  /** Call this at a sign-in. The next write then replaces the stored record, even if it couldn't be read. */
+  replaceUnread() {
+    if (!this.isUnread) return;
+    this.isUnread = false;
+    this.mayWrite = this.tabLock.held;
   }
 
   /** Turns the stored text into a record, and adds what is stored elsewhere, such as secrets. */
@@ -102,42 +105,12 @@ export default abstract class DuruStorage extends BaseStore {
   }
   override clearRedirectTarget() {}
 
-  /** Adopts the stored record, which the device could read only after the start. */
-  protected abstract adoptLate(stored: Entries): Promise<void>;
-
-  /** Reads the stored text, or fails as long as it must wait. */
   protected async readText() {
-    return this.texts.read(this.key);
+    return this.#inTime(this.texts.read(this.key));
   }
 
-  async #read() {
-    try {
-      return await this.readText();
-    } catch (error) {
-      this.logger.error('restore failed', { error });
-      if (!this.isUnread) void this.#readLater();
-      return undefined;
-    }
-  }
-
-  /**
-   * Tries until the stored record can be read, and adopts it. The store first does all that is slow, so that no sign-in
-   * can begin while the record is adopted. During a sign-in, it waits: the record may name another user or backend.
-   */
-  async #readLater() {
-    this.isUnread = true;
-    while (this.isUnread && !this.isDestroying) {
-      await sleep(READ_AGAIN_MS);
-      try {
-        const text = await this.readText();
-        const stored = await this.open(text).catch(() => ({}));
-        if (!this.isUnread || this.storedState.session.isSigningIn) continue;
-        this.#late = stored;
-        await this.adoptLate(stored);
-      } catch {
-        // The device is still busy, or refuses this page its storage.
-      }
-    }
+  #inTime<Answer>(answer: Answer | Promise<Answer>) {
+    return inTime(Promise.resolve(answer), TIMEOUT_MS);
   }
 
   #enqueue(operation: string, write: () => Promise<void>) {

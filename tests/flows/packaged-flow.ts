@@ -1,17 +1,5 @@
 import type { Page } from '@playwright/test';
-import {
-  AMIRA,
-  BEN,
-  enterRoom,
-  expect,
-  logIn,
-  logOut,
-  PASSWORD,
-  shareButton,
-  test,
-  type Desktop,
-  type Device,
-} from './devices.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, test, type Desktop } from './devices.ts';
 import { acknowledge, acknowledgements, raiseEmergency } from './emergencies.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
@@ -257,100 +245,30 @@ test('a Chromebook whose host answers nothing still lets its user in, and the ba
     .toContainEqual(expect.stringContaining('update_client'));
 });
 
-test('a Chromebook that is too busy for its storage keeps its user all the same', async ({ chromebook, desktop }) => {
-  await enterRoom(await chromebook.start('chromebook'));
-  await desktop.close();
-  await chromebook.rule({ 'texts.read': { delay: 8000 } });
-  const page = await chromebook.start('chromebook');
-  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
-
-/** Resolves with the e-mail address of the user whom the device keeps signed in, once the client has stored a session. */
-async function storedUser(chromebook: Device<'chromebook', object>) {
-  const writes = (await chromebook.calls('texts.write')) as [key: string, text: string][];
-  const [, text = '{}'] = writes.findLast(([key]) => key === 'duru:session') ?? [];
-  const session = JSON.parse(text) as { authenticated?: { user?: { email: string } } };
-  return session.authenticated?.user?.email;
-}
-
-test('the storage of a new Chromebook answers while its user fills in the login form, which stays', async ({
-  chromebook,
-}) => {
-  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
-  const page = await chromebook.start('chromebook');
-  await page.getByRole('button', { name: 'Harbourview School' }).click();
-  await page.getByRole('button', { name: 'Log In', exact: true }).click();
-  await page.getByLabel('Email').fill(BEN);
-  await chromebook.rule({});
-  const written = async () => (await chromebook.calls('texts.write')).map(([key]) => key);
-  await expect.poll(written).toContain('duru:session');
-  await page.getByLabel('Password').pressSequentially(PASSWORD, { delay: 100 });
-  await expect(page.getByLabel('Email')).toHaveValue(BEN);
-  await page.getByLabel('Password').press('Enter');
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
-
-/** Signs Amira in, and starts the client again while its storage is too busy to say so. Then her school is chosen. */
-async function startBusy(chromebook: Device<'chromebook', object>, desktop: Desktop) {
-  await enterRoom(await chromebook.start('chromebook'));
-  await expect.poll(() => storedUser(chromebook)).toBe(AMIRA);
-  await desktop.close();
-  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
-  const page = await chromebook.start('chromebook');
-  await page.getByRole('button', { name: 'Harbourview School' }).click();
-  return page;
-}
-
-test('who signs in while the storage is busy stays signed in, although the last user comes back then', async ({
-  backend,
+test('a storage that answers nothing at one start gives the next start its user, or whoever has signed in since', async ({
   chromebook,
   desktop,
 }) => {
-  const page = await startBusy(chromebook, desktop);
-  backend.faults.set({ path: 'POST users/sign_in', delay: 8000 });
-  const asks = page.waitForRequest(/sign_in/);
-  await logIn(page, BEN);
-  await asks;
-  await chromebook.rule({});
-  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
+  const start = async (texts: Parameters<typeof chromebook.rule>[0]) => {
+    await chromebook.rule(texts);
+    return chromebook.start('chromebook');
+  };
+  const busy = { 'texts.read': { refuse: 'the disk is busy' } };
+  await enterRoom(await start({}));
+  await desktop.close();
+  await expect((await start(busy)).getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  await desktop.close();
+  await expect((await start({})).getByLabel('Room Filter')).toBeVisible();
+  await desktop.close();
 
-test('who signs in just as the last user comes back sees their own rooms', async ({ chromebook, desktop }) => {
-  const page = await startBusy(chromebook, desktop);
-  await page.getByRole('button', { name: 'Log In', exact: true }).click();
-  await page.getByLabel('Email').fill(BEN);
-  await page.getByLabel('Password').fill(PASSWORD);
-  const writes = async () => (await chromebook.calls('texts.write')).filter(([key]) => key === 'duru:session').length;
-  const before = await writes();
-  await chromebook.rule({ 'texts.write': { silent: true } });
-  await expect.poll(writes, { intervals: [50] }).toBeGreaterThan(before);
-  await page.getByLabel('Password').press('Enter');
-  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
-
-test('who signs in while the storage is busy keeps the alarm on the screen', async ({ backend, chromebook }) => {
-  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
-  const page = await chromebook.start('chromebook');
+  const page = await start(busy);
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await logIn(page, BEN);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await expect.poll(() => backend.sync.connections()).toBe(1);
-  const alertOpens = page.context().waitForEvent('page');
-  await raiseEmergency(backend);
-  const alert = await alertOpens;
-  await chromebook.rule({});
-  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
-  await expect(acknowledge(alert)).toBeEnabled();
-  // Whoever is typing confirms it only when they have paused.
-  await alert.keyboard.type('a b c d e f g h i j', { delay: 150 });
-  expect(alert.isClosed()).toBe(false);
-  await expect(async () => {
-    if (!alert.isClosed()) await alert.keyboard.press('Enter').catch(() => {});
-    expect(alert.isClosed()).toBe(true);
-  }).toPass();
+  await desktop.close();
+  const next = await start({});
+  await next.getByRole('button', { name: 'Settings' }).click();
+  await expect(next.getByText(BEN)).toBeVisible();
 });
 
 test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {

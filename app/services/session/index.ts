@@ -41,9 +41,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
 
   /**
    * Authenticators pass the request of a sign-in through this method. Somebody may be signed in already, because a link
-   * asks for the sign-in, or because the last user's stored session has come back while the form was open. Their
-   * session stays if the sign-in fails. It ends if the sign-in succeeds, unless `signInDirectly` signs in the same user
-   * again.
+   * asks for the sign-in. Their session stays if the sign-in fails. It ends if the sign-in succeeds, unless
+   * `signInDirectly` signs in the same user again.
    *
    * The returned promise never settles if the user has left the form or begun another sign-in, or if the sign-in fails
    * while somebody is signed in. Otherwise, the library would sign in a user who has given up, or sign out whoever is
@@ -61,8 +60,11 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     if (!isWanted || leavesSession) await new Promise(() => {});
     const answer = await request;
     this.hasSignedIn = true;
-    // The last user's session could not be read yet, so nobody has deleted their settings.
-    if (this.store.isUnread) void this.storage.forgetPerson();
+    if (this.store.isUnread) {
+      // The next start must not join the new user's session with the last one's settings.
+      this.store.replaceUnread();
+      void this.storage.replaceUnread();
+    }
     if (this.isAuthenticated && !(signIn.keepsSameUser && this.#isSameUser(answer))) {
       await this.invalidate();
       await this.cleanUp;
@@ -76,11 +78,6 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     signIn.promise.catch(() => {});
     this.#signIn = signIn;
     return signIn;
-  }
-
-  /** Is true while a sign-in waits for the backend's answer. */
-  get isSigningIn() {
-    return this.#signIn !== undefined;
   }
 
   giveUpSignIn() {
@@ -103,13 +100,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return user !== undefined && user.id === this.read('authenticated')?.user?.id;
   }
 
-  /**
-   * Is true as soon as the backend has accepted a sign-in since the start of the page. From then on, a stored session
-   * that is read late is over.
-   */
+  /** Is true as soon as the backend has accepted a sign-in since the start of the page. */
   hasSignedIn = false;
-  /** Is true while a stored session is adopted late. Then the authenticators must not wait for the backend. */
-  isLate = false;
 
   override handleAuthentication(route: string) {
     this.onAuthenticated?.();
@@ -196,27 +188,6 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   reload() {
     // `restore` of the library rejects when nobody is signed in.
     return this.#restore(this.session.restore().catch(() => {}));
-  }
-
-  /**
-   * Adopts the session that the device couldn't read at the start. Its user comes back, unless somebody has signed in
-   * since then. Resolves with true if the stored session has replaced the present one.
-   */
-  async adoptLate(stored: Partial<SessionData>) {
-    if (stored.authenticated?.authenticator && !this.hasSignedIn) {
-      this.isLate = true;
-      await this.reload().finally(() => (this.isLate = false));
-      return true;
-    }
-    // What has been chosen since the start stays, such as the school. The rest comes from the device.
-    await this.store.restore();
-    const { data } = this;
-    const known = withoutPerson(stored, SESSION) as Partial<SessionData>;
-    known.config = { ...known.config, ...data.config };
-    for (const key of Object.keys(known) as (keyof SessionData)[])
-      if (key === 'config' || data[key] === undefined) this.write(key, known[key] as never);
-    await this.store.persist(data);
-    return false;
   }
 
   async #restore(restoring: Promise<void>) {

@@ -15,7 +15,6 @@ import type StorageStore from './store.ts';
 type Key = keyof Settings;
 type MapKey = 'cached_videos' | 'device_alerts';
 type Entry<Name extends MapKey> = Settings[Name][string];
-type Adapt = (stored: Partial<Settings>) => Partial<Settings>;
 
 /** A setting that changes many times in a row is stored this long after its first change. */
 const SOON_MS = 1000;
@@ -54,35 +53,26 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   /**
    * Reads the stored settings again, because another tab may have written them. Raises an event for each changed
-   * setting. `adapt` returns what to use of the stored settings.
+   * setting.
    */
-  async reload(adapt?: Adapt) {
+  async reload() {
     const before = this.content;
     this.isRestored = false;
-    await (this.#restoring = this.#restore(adapt));
+    await (this.#restoring = this.#restore());
     const changed = (key: Key) => JSON.stringify(before[key]) !== JSON.stringify(this.content[key]);
     const keys = Object.keys({ ...before, ...this.content }) as Key[];
     keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
-  /**
-   * Reads the settings that the device couldn't read at the start. They replace what the client has chosen without them.
-   * If somebody has signed in meanwhile, they get nothing of the last user, and stay at the backend that has their
-   * account.
-   */
-  async adoptLate(hasSignedIn: boolean) {
-    const chosen = this.content;
-    await this.reload((stored) => {
-      const kept = hasSignedIn ? { ...withoutPerson(stored, SETTINGS), backend: chosen.backend } : stored;
-      return { ...chosen, ...kept };
-    });
-    // Don't wait for this write. Meanwhile, the session could come back, and the caller would take it for an older one.
-    void this.#persist();
-  }
-
-  /** Is true while the device is too busy to read the stored settings. */
+  /** Is true if the device couldn't read the stored settings at the start. */
   get isUnread() {
     return this.#store.isUnread;
+  }
+
+  /** Replaces what couldn't be read of the last user. */
+  replaceUnread() {
+    this.#store.replaceUnread();
+    return this.forgetPerson();
   }
 
   /** Returns the stored value of a setting, or its default. */
@@ -327,9 +317,9 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     this.#soon = undefined;
   }
 
-  async #restore(adapt: Adapt = (stored) => stored) {
+  async #restore() {
     try {
-      this.#adopt(adapt(await this.#store.restore()));
+      this.#adopt(await this.#store.restore());
       this.logger.info('restored');
     } catch (error) {
       this.logger.warn('restore failed', { error });

@@ -6,8 +6,4 @@ import { SETTINGS } from './settings.ts';
 export default class StorageStore extends DuruStorage {
   key = config.storageKey;
   values = SETTINGS;
-
-  protected override adoptLate() {
-    return this.storedState.adoptSettings();
-  }
 }

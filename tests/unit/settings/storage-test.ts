@@ -3,17 +3,13 @@ import { destroy } from '@ember/destroyable';
 import { getApplication, settled } from '@ember/test-helpers';
 import { module, test } from 'qunit';
 import config from 'duru/config/index';
-import { localStorageStore, replaceTextStore } from 'duru/lib/device-storage/key-value-store';
 import { secretStore } from 'duru/lib/device-storage/secret-store';
-import { sleep } from 'duru/lib/util/sleep';
-import type CloudService from 'duru/services/cloud/index';
 import type { SeenDeviceAlert } from 'duru/services/device-alerts/seen';
 import type PlatformService from 'duru/services/platform/index';
 import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
 import { serializableToMap } from 'duru/services/storage/maps';
 import type { CachedBoxSetup, CachedVideo, SavedUser } from 'duru/services/storage/settings';
-import type StoredStateService from 'duru/services/stored-state/index';
 import type TabLockService from 'duru/services/tab-lock/index';
 
 const { sessionKey, storageKey } = config;
@@ -47,9 +43,7 @@ async function openTab() {
   return {
     storage: owner.lookup('service:storage') as StorageService,
     session: owner.lookup('service:session') as SessionService,
-    cloud: owner.lookup('service:cloud') as CloudService,
     platform: owner.lookup('service:platform') as PlatformService,
-    storedState: owner.lookup('service:stored-state') as StoredStateService,
     tabLock: owner.lookup('service:tab-lock') as TabLockService,
   };
 }
@@ -117,64 +111,6 @@ module('Settings and session data on the device', function (hooks) {
     await setup;
     await session.store.lastWrite;
     assert.deepEqual(stored(sessionKey), { authenticated: {}, authType: 'saml', room_codes: { 1: '1234' } });
-  });
-
-  const late: [who: string, hasSignedIn: boolean, backend: string | undefined, group: string][] = [
-    ['nobody has signed in, are used as they are', false, 'https://backend.example', 'stored'],
-    ['somebody has signed in, leave them their backend and what is theirs', true, undefined, 'own'],
-  ];
-  for (const [who, hasSignedIn, backend, group] of late) {
-    test(`settings that are read late, when ${who}`, async function (assert) {
-      const { storage } = await startTab();
-      await storage.write('active_device_alert_id', 'lockdown');
-      await storage.write('room_group_id', 'own');
-      storage.on('active_device_alert_id', () => assert.step('the alert has changed'));
-      put({ backend: 'https://backend.example', open_at_login: false, room_group_id: 'stored', locale: 'fr-fr' });
-      await storage.adoptLate(hasSignedIn);
-      await storage.isStored;
-      const { content } = storage;
-      assert.deepEqual([content.backend, content.room_group_id, content.open_at_login], [backend, group, false]);
-      assert.strictEqual(content.locale, hasSignedIn ? undefined : 'fr-fr');
-      assert.deepEqual(stored(), JSON.parse(JSON.stringify(content)));
-      assert.strictEqual(content.active_device_alert_id, 'lockdown');
-      assert.verifySteps([], 'the alert stays on the screen');
-    });
-  }
-
-  test('settings that are read late count at once, however long the device takes to store them', async function (assert) {
-    const texts = { ...localStorageStore };
-    replaceTextStore(texts);
-    const { session, storedState } = await startTab();
-    replaceTextStore();
-    texts.write = () => new Promise(() => {});
-    session.write('organisation', { id: '1' });
-    put({ backend: 'https://backend.example' });
-    await storedState.adoptSettings();
-    assert.strictEqual(session.read('organisation'), undefined, 'the school belongs to the other backend');
-  });
-
-  test('a session that has come back behind the form outlasts a wrong password, but leaves the next user nothing', async function (assert) {
-    const ada = { id: '1', email: 'ada@example.com', auth_token: 'ada-token' };
-    const authenticated = { authenticator: 'authenticator:devise', user: ada };
-    put({ authenticated, organisation: { id: '7' }, room_codes: { 1: '1234' } }, sessionKey);
-    const { cloud, session } = await openTab();
-    const verifyUser = (email: string, auth_token: string) =>
-      auth_token === 'wrong'
-        ? Promise.reject(new Error('refused'))
-        : Promise.resolve({ user: { id: email, email, auth_token } });
-    Object.assign(cloud, { verifyUser });
-    session.onInvalidated = () => Promise.resolve(session.forgetPerson());
-    session.handleAuthentication = () => assert.step('signed in');
-    await session.setup();
-    const wrong = { email: 'ben@example.com', token: 'wrong' };
-    session.authenticate('authenticator:devise', wrong).catch(() => assert.step('signed out'));
-    await sleep(0);
-    assert.strictEqual(session.read('authenticated')?.user?.email, ada.email);
-    assert.deepEqual(session.read('room_codes'), { 1: '1234' });
-    await session.authenticate('authenticator:devise', { email: 'ben@example.com', token: 'ben-token' });
-    assert.verifySteps(['signed in']);
-    assert.strictEqual(session.read('authenticated')?.user?.email, 'ben@example.com');
-    assert.strictEqual(session.read('room_codes'), undefined);
   });
 
   const broken = () => {

@@ -6,7 +6,6 @@ import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
-import { patientTexts } from '../patient-texts.ts';
 import { createAlertWindow } from './desktop/alert-window.ts';
 import { createCapture } from './desktop/capture.ts';
 import { clickWindow } from './desktop/click.ts';
@@ -32,7 +31,7 @@ import { createWindow } from './desktop/window.ts';
 export function createTextStore(): KeyValueStore {
   const { texts } = globalThis.duruHost as DesktopApi;
   const { name, read, remove } = localStorageStore;
-  return patientTexts({
+  return {
     name,
     // Earlier versions kept the texts in the browser.
     read: async (key) => (await texts.read(key)) ?? read(key),
@@ -44,7 +43,7 @@ export function createTextStore(): KeyValueStore {
       await remove(key);
       await texts.remove(key);
     },
-  });
+  };
 }
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);

@@ -6,7 +6,6 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createInsomnia } from '../insomnia.ts';
-import { patientTexts } from '../patient-texts.ts';
 import { createAlertWindow } from './packaged/alert-window.ts';
 import { guestApplet } from './packaged/applet-page.ts';
 import { embeddedPage } from './packaged/auth-page.ts';
@@ -20,7 +19,7 @@ import { createWindow, takeOver } from './packaged/window.ts';
 
 export function createTextStore(): KeyValueStore {
   const { sharedTexts, texts } = globalThis.duruHost as PackagedAppApi;
-  return patientTexts({
+  return {
     name: 'chrome',
     ...texts,
     read: async (key) => {
@@ -31,7 +30,7 @@ export function createTextStore(): KeyValueStore {
       await sharedTexts.remove(key);
       return shared;
     },
-  });
+  };
 }
 
 export const prepare = () => takeOver(globalThis.duruHost as PackagedAppApi);

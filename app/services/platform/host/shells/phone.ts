@@ -5,7 +5,6 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createInsomnia } from '../insomnia.ts';
-import { patientTexts } from '../patient-texts.ts';
 import { inAppBrowser } from './phone/auth-page.ts';
 import { createBeacons } from './phone/beacons.ts';
 import { createFileOperations } from './phone/files.ts';
@@ -22,7 +21,7 @@ const MOST_SHORTCUTS = 4;
 
 export function createTextStore(): KeyValueStore {
   const { texts } = globalThis.duruHost as PhoneApi;
-  return patientTexts({ name: 'phone', ...texts });
+  return { name: 'phone', ...texts };
 }
 
 /** The application on phones and tablets. */

@@ -1,9 +1,12 @@
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import config from '../../../../../config/index.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
 import { parseVersion } from '../../../identity.ts';
 import type PlatformService from '../../../index.ts';
-import { patientTexts } from '../../patient-texts.ts';
+
+/** A storage that doesn't answer within this time may never answer. */
+const TIMEOUT_MS = 5000;
 
 const SYSTEMS = [
   ['OS X', 'mac'],
@@ -32,7 +35,11 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
  * page's own.
  */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
-  return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
+  const hostTexts = {
+    read: (key: string) => inTime(texts.read(key), TIMEOUT_MS),
+    write: (key: string, text: string) => inTime(texts.write(key, text), TIMEOUT_MS),
+  };
+  return getStoredHardwareId(logger, hostTexts).catch((error: unknown) => {
     logger.warn('the storage of the host failed, keeping the hardware id in the page', { error });
     return getStoredHardwareId(logger);
   });
