@@ -27,6 +27,7 @@ import type PlatformService from '../services/platform/index.ts';
 import type ServiceWorkerService from '../services/service-worker/index.ts';
 import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
+import type TabLockService from '../services/tab-lock/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
 /** The start waits no longer than this for a slow backend. */
@@ -52,6 +53,7 @@ export default class Application extends Route {
   @service declare serviceWorker: ServiceWorkerService;
   @service declare session: SessionService;
   @service declare storage: StorageService;
+  @service declare tabLock: TabLockService;
   @service declare versionRedirect: VersionRedirectService;
 
   logger = Logger.create(this);
@@ -91,12 +93,11 @@ export default class Application extends Route {
     this.session.onInvalidated = this.sessionInvalidated;
     this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: this.session.store.wasLeft === true });
     this.deviceAlerts.listen();
-    const restored = Promise.all([this.session.setup(), this.storage.restore()]);
-    const { platform } = this;
-    await restored;
+    await Promise.all([this.session.setup(), this.storage.restore()]);
+    this.platform.refreshLocale();
+    if (!(await this.tabLock.acquire())) await this.waitForTab();
     this.deviceAlerts.resume();
     this.loadRoomsScreen();
-    platform.refreshLocale();
     this.versionRedirect.listen();
     void this.setupMixpanel();
     const organisation = atMost(this.currentUser.reloadOrganisation(), TIMEOUT_MS);
@@ -117,6 +118,16 @@ export default class Application extends Route {
     if (this.platform.hasServiceWorker) this.serviceWorker.listenForEvents();
     this.mediaDevices.registerDeviceListener();
     await this.intl.ready;
+  }
+
+  /** Waits until the tab that shows the client is closed, and takes over its settings and its sign-in. */
+  private async waitForTab() {
+    const isSameParty = this.currentUser.watchParty();
+    // The notice in this tab needs the texts.
+    await this.intl.ready;
+    await this.tabLock.wait(() => Promise.all([this.session.reload(), this.storage.reload()]));
+    this.tabLock.hasOtherParty = !isSameParty();
+    this.platform.refreshLocale();
   }
 
   /** Loads the screen with the list of rooms while the client still starts, so that a signed-in user sees it sooner. */

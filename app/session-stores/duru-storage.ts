@@ -75,7 +75,7 @@ export default abstract class DuruStorage extends BaseStore {
    * device doesn't answer, returns an empty record. The next start then finds the stored one.
    */
   override async restore(): Promise<Entries> {
-    const hasLock = await this.tabLock.acquire({ wait: false });
+    const hasLock = await this.tabLock.acquire();
     await this.lastWrite;
     const text = await this.readText().catch((error: unknown) => this.logger.error('restore failed', { error }));
     this.isUnread = text === undefined;

@@ -157,7 +157,7 @@ test('log lines carry the classes’ own names in the minified build', async ({ 
   const told: string[] = [];
   page.on('console', (message) => told.push(message.text()));
   await page.goto('/');
-  for (const name of ['PlatformService', 'StorageService', 'SingleTabLock', 'Application']) {
+  for (const name of ['PlatformService', 'StorageService', 'TabLockService', 'Application']) {
     await expect.poll(() => told.some((line) => line.startsWith(`[${name}]`)), name).toBe(true);
   }
 });

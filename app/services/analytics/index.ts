@@ -1,10 +1,8 @@
 import type { OverridedMixpanel } from 'mixpanel-browser';
-import { service } from '@ember/service';
 import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
-import type TabLockService from '../tab-lock/index.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
 /** Matches the names under which the library stores its data in the browser. */
@@ -12,8 +10,6 @@ const STORED = /^(mp_|__mp)/;
 
 /** Records which pages people open. The client sends this to the analytics service through a proxy at the backend. */
 export default class AnalyticsService extends DuruService {
-  @service declare tabLock: TabLockService;
-
   #isStarted = false;
   #loaded = Promise.withResolvers<OverridedMixpanel>();
 
@@ -52,8 +48,6 @@ export default class AnalyticsService extends DuruService {
 
   async #load(token: string, backend: string) {
     await firstScreen;
-    // In a tab that waits, the library would store the user's id again after another tab has signed them out.
-    await this.tabLock.ready;
     // This file of the library can't record the screen. The main one can.
     const { default: client } = await loadPart(() => import('mixpanel-browser/dist/mixpanel-core.cjs.js'));
     client.init(token, {

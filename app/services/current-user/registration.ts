@@ -87,11 +87,10 @@ export default class Registration {
 
   /**
    * Registers this client with the backend again after a change of the network. Ignores further changes until this has
-   * ended. Does nothing in a tab that waits for another one: that one registers this device.
+   * ended.
    */
   async refreshAfterNetworkChange(reason: string) {
-    const { session, tabLock } = this.user;
-    if (!session.isAuthenticated || !tabLock.held) return;
+    if (!this.user.session.isAuthenticated) return;
     this.#networkRefresh ??= this.refreshFor(reason);
     await this.#networkRefresh;
     this.#networkRefresh = null;

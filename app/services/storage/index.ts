@@ -51,17 +51,10 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return (this.#restoring ??= this.#restore());
   }
 
-  /**
-   * Reads the stored settings again, because another tab may have written them. Raises an event for each changed
-   * setting.
-   */
-  async reload() {
-    const before = this.content;
+  /** Reads the stored settings again, because another tab may have written them. */
+  reload() {
     this.isRestored = false;
-    await (this.#restoring = this.#restore());
-    const changed = (key: Key) => JSON.stringify(before[key]) !== JSON.stringify(this.content[key]);
-    const keys = Object.keys({ ...before, ...this.content }) as Key[];
-    keys.filter(changed).forEach((key) => this.trigger(key));
+    return (this.#restoring = this.#restore());
   }
 
   /** Is true if the device couldn't read the stored settings at the start. */

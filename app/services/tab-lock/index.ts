@@ -1,26 +1,22 @@
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
-import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { runsInTab } from '../platform/host/index.ts';
-import type StoredStateService from '../stored-state/index.ts';
 
 const NAME = 'duru_app';
 
-/**
- * Two tabs would overwrite each other's settings and sign-in, so only the tab with the lock shows the client.
- *
- * - `acquire({ wait: false })` tells whether this tab may show the client. All callers share one attempt.
- * - `acquire({ wait: true })` waits until the other tab is closed, and its settings and sign-in have been taken over.
- * - The work for the signed-in user, such as the registration of this device, waits for `ready`.
- */
+/** Two tabs would overwrite each other's settings and sign-in, so only the tab with the lock starts the client. */
 export default class TabLockService extends DuruService {
-  @service declare storedState: StoredStateService;
-
   held = false;
 
+  /** Is true while the start of this tab waits for another one. */
+  @tracked isWaiting = false;
+  /** Is true if this tab has waited, and somebody else or nobody is signed in since then. */
+  hasOtherParty = false;
+  hasWaited = false;
+
   #attempt?: Promise<boolean>;
-  #queue?: Promise<boolean>;
   #ready = Promise.withResolvers<void>();
   #released = Promise.withResolvers<void>();
 
@@ -29,25 +25,30 @@ export default class TabLockService extends DuruService {
     registerDestructor(this, () => this.#released.resolve());
   }
 
+  /** Resolves when this tab may work for the signed-in user. */
   get ready() {
-    void this.acquire({ wait: false });
+    void this.acquire();
     return this.#ready.promise;
   }
 
-  acquire({ wait }: { wait: boolean }): Promise<boolean> {
+  /** Tells whether this tab may show the client. All callers share one attempt. */
+  acquire(): Promise<boolean> {
     if (this.held) return Promise.resolve(true);
-    if (wait) return (this.#queue ??= this.#takeOver());
     return (this.#attempt ??= this.#request({ ifAvailable: true }).then((granted) => {
       if (granted) this.#ready.resolve();
+      else this.logger.warn("couldn't acquire lock");
       return granted;
     }));
   }
 
-  async #takeOver() {
+  /** Waits until the other tab is closed, and for `takeOver`, which reads what that one has stored. */
+  async wait(takeOver: () => Promise<unknown>) {
+    this.isWaiting = true;
     await this.#request({});
-    await this.storedState.takeOver();
+    await takeOver();
+    this.isWaiting = false;
+    this.hasWaited = true;
     this.#ready.resolve();
-    return true;
   }
 
   async #request(options: LockOptions) {
@@ -65,6 +66,7 @@ export default class TabLockService extends DuruService {
           resolve(true);
         });
     });
+    if (this.held) this.logger.info('acquired lock');
     return this.held;
   }
 }

@@ -280,11 +280,11 @@ module('Settings and session data on the device', function (hooks) {
 
   test('a second tab writes nothing until the first has closed, and then takes over what that one left', async function (assert) {
     const first = await startTab();
-    assert.true(await first.tabLock.acquire({ wait: false }));
+    assert.true(await first.tabLock.acquire());
     await first.storage.write('locale', 'fr-fr');
 
     const second = await startTab();
-    assert.false(await second.tabLock.acquire({ wait: false }));
+    assert.false(await second.tabLock.acquire());
     await first.storage.write('locale', 'en-gb');
     first.session.write('authType', 'saml');
     await second.storage.write('onboarding_version', 1);
@@ -292,12 +292,10 @@ module('Settings and session data on the device', function (hooks) {
     await Promise.all([first, second].map(({ session }) => session.store.lastWrite));
     assert.deepEqual([stored(), stored(sessionKey)], [{ locale: 'en-gb' }, { authenticated: {}, authType: 'saml' }]);
 
-    second.storage.on('locale', () => assert.step(`now in ${second.storage.locale}`));
-    const granted = second.tabLock.acquire({ wait: true });
+    const granted = second.tabLock.wait(() => Promise.all([second.session.reload(), second.storage.reload()]));
     destroy(running.shift()!);
     await granted;
-    await second.tabLock.ready;
-    assert.verifySteps(['now in en-gb']);
+    assert.strictEqual(second.storage.locale, 'en-gb');
     assert.strictEqual(second.session.read('authType'), 'saml');
     await second.storage.write('onboarding_version', 1);
     assert.deepEqual(stored(), { locale: 'en-gb', onboarding_version: 1 });

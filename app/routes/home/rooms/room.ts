@@ -29,7 +29,6 @@ import type SocketService from '../../../services/socket/index.ts';
 import Visit from '../../../services/socket/visit.ts';
 import type StoreService from '../../../services/store/index.ts';
 import type StreamService from '../../../services/stream/index.ts';
-import type TabLockService from '../../../services/tab-lock/index.ts';
 import type UsbService from '../../../services/usb/index.ts';
 import type VersionCheckService from '../../../services/version-check/index.ts';
 
@@ -64,7 +63,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare socket: SocketService;
   @service declare store: StoreService;
   @service declare stream: StreamService;
-  @service declare tabLock: TabLockService;
   @service declare usb: UsbService;
   @service declare versionCheck: VersionCheckService;
 
@@ -111,22 +109,11 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
     this.#absence = new Absence(socket, !transition.from);
-    void this.join(visit);
-    // A screen with questions can open at any time, for example by the browser's Forward after a reload.
-    platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
-  }
-
-  /**
-   * Joins the room as soon as this tab may show the client. A second tab only shows a notice until the first one is
-   * closed.
-   */
-  private async join(visit: Visit) {
-    const { room } = visit;
-    await this.tabLock.ready;
-    if (this.visit !== visit) return;
     void this.cloud.sendEvent('join_room');
     void this.currentUser.joinedRoom(room.id ?? '');
-    this.socket.connect();
+    socket.connect();
+    // A screen with questions can open at any time, for example by the browser's Forward after a reload.
+    platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
   }
 
   /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */

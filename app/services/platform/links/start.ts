@@ -29,13 +29,10 @@ export async function followStartLink(platform: PlatformService) {
   // may sit here: don't do what another user has asked for. Whoever closes the last user's tab soon wants their own
   // account. Later, they may have left this computer.
   const { currentUser, tabLock } = platform;
-  const isSameParty = currentUser.watchParty();
-  const hasWaited = !(await tabLock.acquire({ wait: false }));
-  await tabLock.ready;
   const isLate = isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS;
   // Whoever logs the last user out before they close that tab wants their own account, too.
-  const isForOther = !isSameParty() && !(isSignIn && currentUser.partyKey === null);
-  const isOver = hasWaited && (isLate || isForOther);
+  const isForOther = tabLock.hasOtherParty && !(isSignIn && currentUser.partyKey === null);
+  const isOver = tabLock.hasWaited && (isLate || isForOther);
   if (isLost || (isOver && isSignIn)) platform.warnOfLink();
   const forget = () => inTab((tab) => tab.removeItem(AWAITS_SIGN_IN));
   if (!isOver && token) await platform.handleAutoSignIn(token);
