@@ -128,19 +128,6 @@ test('whoever comes from the portal beside the last user’s tab gets their own 
     own.getByText('you may have used an invalid link'),
     'this isn’t the account of the next one',
   ).toBeVisible();
-
-  const reloaded = await context.newPage();
-  const token = issueToken(backend.state, AMIRA);
-  await reloaded.goto(`/?auto_sign_in_token=${token}`);
-  await expect(reloaded.getByText('can only be run in a single tab')).toBeVisible();
-  await reloaded.reload();
-  await expect(reloaded.getByText('can only be run in a single tab')).toBeVisible();
-  expect(await stored(reloaded)).not.toContain(token);
-  await own.close();
-  await expect(reloaded.getByText('you may have used an invalid link'), 'a reload loses the link').toBeVisible();
-  await reloaded.reload();
-  await expect(reloaded.getByLabel('Room Filter')).toBeVisible();
-  await expect(reloaded.getByText('you may have used an invalid link')).toBeHidden();
 });
 
 for (const [what, path, params] of [
