@@ -8,7 +8,6 @@ import type { Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
 import { checkAtStart } from '../services/session/check.ts';
 import type { Authenticated } from '../services/session/data.ts';
-import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
@@ -25,33 +24,30 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   @service declare cloud: CloudService;
   @service declare platform: PlatformService;
-  @service declare session: SessionService;
   @service declare storage: StorageService;
   @service declare versionRedirect: VersionRedirectService;
 
   logger = Logger.create(this);
 
   /**
-   * Signs a user in with a password, with the answer of an identity provider, or with the user's token. Rejects with
-   * the backend's reply when the user must first choose a school of their district.
+   * Asks the backend to sign a user in with a password, with the answer of an identity provider, or with the user's
+   * token. Rejects with the backend's reply when the user must first choose a school of their district.
    */
-  override async authenticate(data: Data | KnownUser): Promise<Authenticated> {
-    const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.signIn(data);
-    const { user } = await this.session.whileWanted(request);
+  async ask(data: Data | KnownUser) {
+    if (isKnownUser(data)) return this.cloud.verifyUser(data.email, data.token);
+    const reply = await this.cloud.signInUser(data);
+    // eslint-disable-next-line @typescript-eslint/only-throw-error
+    if ('search_clever_district_id' in reply) throw reply;
+    return reply;
+  }
+
+  override async authenticate({ user }: Awaited<ReturnType<typeof this.ask>>): Promise<Authenticated> {
     const { locale_preference, session_params, ...kept } = user;
     if (session_params) this.logger.info('user sessionParams received');
     void this.storage.write('sessionParams', session_params ?? undefined);
     if (locale_preference) await this.applyLocale(locale_preference.toLowerCase());
     this.versionRedirect.setDesiredVersionFromUser(user);
     return { user: { ...kept, locale_preference } };
-  }
-
-  /** Rejects when a school must be chosen first. Nobody has signed in then, so the session of the present user goes on. */
-  private async signIn(data: Data) {
-    const reply = await this.cloud.signInUser(data);
-    // eslint-disable-next-line @typescript-eslint/only-throw-error
-    if ('search_clever_district_id' in reply) throw reply;
-    return reply;
   }
 
   /**

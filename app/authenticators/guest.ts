@@ -16,11 +16,17 @@ export default class GuestAuthenticator extends BaseAuthenticator {
 
   logger = Logger.create(this);
 
-  /** Signs a guest in by their code. The code also tells the organisation. */
-  override async authenticate(code: string, name: string): Promise<Authenticated> {
-    const { guest, organisation } = await this.session.whileWanted(this.lookUp(code));
+  /** Asks the backend whose code this is. The code also tells the organisation. */
+  async ask(code: string, name: string) {
+    const { guest } = await this.cloud.signInGuest(code);
+    if (!guest.organisation_id) throw new Error('the code belongs to no organisation');
+    const { organisation } = await this.cloud.getOrganisation(guest.organisation_id);
+    return { guest: { ...guest, name }, organisation };
+  }
+
+  override authenticate({ guest, organisation }: Awaited<ReturnType<typeof this.ask>>): Promise<Authenticated> {
     this.session.write('organisation', organisation);
-    return { guest: { ...guest, name } };
+    return Promise.resolve({ guest });
   }
 
   /**
@@ -41,12 +47,5 @@ export default class GuestAuthenticator extends BaseAuthenticator {
 
   override invalidate() {
     return Promise.resolve();
-  }
-
-  private async lookUp(code: string) {
-    const { guest } = await this.cloud.signInGuest(code);
-    if (!guest.organisation_id) throw new Error('the code belongs to no organisation');
-    const { organisation } = await this.cloud.getOrganisation(guest.organisation_id);
-    return { guest, organisation };
   }
 }

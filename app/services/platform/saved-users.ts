@@ -72,7 +72,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
     }
     await session.cleanUp;
     session.write('organisation', organisation);
-    if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
+    if (!(await session.signIn('authenticator:devise', { email, token: authToken }))) return;
     const text = intl.t('service_platform.switching_user_notification_icu', names);
     notifications.show('information', text, [], { ...STAYS, duration: NOTICE_MS });
   } catch (error) {

@@ -11,16 +11,10 @@ import type ApplicationStore from '../../session-stores/application.ts';
 import type StorageService from '../storage/index.ts';
 import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
-/**
- * A sign-in that is under way. The promise resolves with false when the user gives the sign-in up. It rejects when the
- * backend refuses the sign-in while somebody is signed in already. Their session goes on.
- */
-type SignIn = PromiseWithResolvers<boolean> & {
-  /** Is true if the session goes on when the same user signs in again. */
-  keepsSameUser: boolean;
-  /** Is true as soon as an authenticator asks the backend. */
-  isAsking: boolean;
-};
+/** Asks the backend for a sign-in with `ask`, and passes its reply to `authenticate`. */
+interface Authenticator extends BaseAuthenticator {
+  ask: (...data: unknown[]) => Promise<Authenticated>;
+}
 
 /** Knows who is signed in, and stores the data of that session. */
 export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
@@ -36,68 +30,37 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
-  /** Is set while a sign-in is under way. */
-  #signIn?: SignIn;
+  /** Resolves with null when the user leaves the form of a sign-in, or begins another sign-in. */
+  #givenUp = Promise.withResolvers<null>();
 
   /**
-   * Authenticators pass the request of a sign-in through this method. Somebody may be signed in already, because a link
-   * asks for the sign-in. Their session stays if the sign-in fails. It ends if the sign-in succeeds, unless
-   * `signInDirectly` signs in the same user again.
-   *
-   * The returned promise never settles if the user has left the form or begun another sign-in, or if the sign-in fails
-   * while somebody is signed in. Otherwise, the library would sign in a user who has given up, or sign out whoever is
-   * signed in by then.
+   * Signs somebody in. If a link asks for this, somebody may be signed in already. Their session ends only when the
+   * backend has accepted the new one. If they are the same user, it goes on, with what it knows, such as the codes of
+   * rooms. Resolves with false if the user has given the sign-in up. A late answer then does nothing.
    */
-  async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
-    // If `signInDirectly` has just begun a sign-in, this is its request.
-    const signIn = this.#signIn?.isAsking === false ? this.#signIn : this.#begin();
-    signIn.isAsking = true;
-    const [result] = await Promise.allSettled([request]);
-    const isWanted = signIn === this.#signIn;
-    if (isWanted) this.#signIn = undefined;
-    const leavesSession = result.status === 'rejected' && this.isAuthenticated;
-    if (isWanted && leavesSession) signIn.reject(result.reason); // only `signInDirectly` hears of this
-    if (!isWanted || leavesSession) await new Promise(() => {});
-    const answer = await request;
+  async signIn(name: 'authenticator:devise' | 'authenticator:guest', ...data: unknown[]) {
+    this.giveUpSignIn();
+    const authenticator = getOwner(this)?.lookup(name) as Authenticator;
+    const reply = await Promise.race([authenticator.ask(...data), this.#givenUp.promise]);
+    if (!reply) return false;
     this.hasSignedIn = true;
     if (this.store.isUnread) {
       // The next start must not join the new user's session with the last one's settings.
       this.store.replaceUnread();
       void this.storage.replaceUnread();
     }
-    if (this.isAuthenticated && !(signIn.keepsSameUser && this.#isSameUser(answer))) {
+    const isSameUser = reply.user && reply.user.id === this.read('authenticated')?.user?.id;
+    if (this.isAuthenticated && !isSameUser) {
       await this.invalidate();
       await this.cleanUp;
     }
-    return answer;
-  }
-
-  #begin(keepsSameUser = false) {
-    this.giveUpSignIn();
-    const signIn: SignIn = { ...Promise.withResolvers<boolean>(), isAsking: false, keepsSameUser };
-    signIn.promise.catch(() => {});
-    this.#signIn = signIn;
-    return signIn;
+    await this.authenticate(name, reply);
+    return true;
   }
 
   giveUpSignIn() {
-    this.#signIn?.resolve(false);
-    this.#signIn = undefined;
-  }
-
-  /**
-   * Signs a user in without a form. If the same user is signed in already, their session goes on, with what it knows,
-   * such as the codes of rooms. Resolves with false when the user gives the sign-in up.
-   */
-  signInDirectly(authenticator: string, ...data: unknown[]): Promise<boolean> {
-    const signIn = this.#begin(true);
-    const signedIn = this.authenticate(authenticator, ...data).then(() => true);
-    return Promise.race([signedIn, signIn.promise]);
-  }
-
-  #isSameUser(answer: unknown) {
-    const { user } = answer as Pick<Authenticated, 'user'>;
-    return user !== undefined && user.id === this.read('authenticated')?.user?.id;
+    this.#givenUp.resolve(null);
+    this.#givenUp = Promise.withResolvers();
   }
 
   /** Is true as soon as the backend has accepted a sign-in since the start of the page. */

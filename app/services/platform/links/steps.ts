@@ -110,7 +110,7 @@ export default class Steps {
   signIn = task(async (authenticator: 'authenticator:devise' | 'authenticator:guest', ...data: unknown[]) => {
     const { router, session } = this.platform;
     await this.waitForAuthenticatedSession.perform(true);
-    if (await session.signInDirectly(authenticator, ...data)) router.transitionTo(ROOMS);
+    if (await session.signIn(authenticator, ...data)) router.transitionTo(ROOMS);
   });
 
   /**
