@@ -82,11 +82,6 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
 
   #retries?: Retries;
 
-  /** A link from a portal may ask a signed-in user for the school, too. Their session ends only with the next sign-in. */
-  beforeModel() {
-    if (!this.currentUser.idpLoginData?.partialId) super.beforeModel();
-  }
-
   model() {
     this.#retries?.destroy();
     // If the client has started before the network was ready, the first request for the list fails. This repeats the

@@ -171,23 +171,19 @@ test('whoever comes from the school’s portal each morning keeps the codes of t
   expect(await codes()).toEqual({ 1: '1234' });
 });
 
-test('whoever is signed in stays so until the portal’s next user has chosen a school', async ({ page, backend }) => {
-  const come = async (code: string) => {
-    backend.state.data.signOns.push({ auth_type: 'clever', code, email: 'dora@cedarhill.example' });
-    await page.goto(wish('/idp_login', { auth_type: 'clever', code }));
-    await expect(page.getByRole('button', { name: 'Cedar Hill School' })).toBeVisible();
-  };
-  const settings = page.getByRole('button', { name: 'Settings' });
+test('the portal’s next user chooses a school of their district when the last one’s session has ended', async ({
+  page,
+  backend,
+}) => {
+  backend.state.data.signOns.push({ auth_type: 'clever', code: 'monday', email: 'dora@cedarhill.example' });
   await signIn(page);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await come('monday');
-  await page.getByRole('button', { name: 'Back' }).click();
-  await settings.click();
-  await expect(page.getByText(AMIRA)).toBeVisible();
-
-  await come('tuesday');
-  await page.getByRole('button', { name: 'Cedar Vale School' }).click();
-  await settings.click();
+  await page.goto(wish('/idp_login', { auth_type: 'clever', code: 'monday' }));
+  const school = page.getByRole('button', { name: 'Cedar Vale School' });
+  await expect(school).toBeVisible();
+  await expect.poll(() => stored(page)).not.toContain(AMIRA);
+  await school.click();
+  await page.getByRole('button', { name: 'Settings' }).click();
   await expect(page.getByText('dora@cedarvale.example')).toBeVisible();
   await expect(page.getByText('Cedar Vale School')).toBeVisible();
 });

@@ -61,23 +61,6 @@ export default class AccountLinks {
     },
   );
 
-  /**
-   * Ends the sign-in of a link at the school that the user has chosen in their district. Until the backend accepts it,
-   * whoever was signed in before stays so.
-   */
-  signInAtSchool = task({ drop: true }, async (organisation_id: string) => {
-    const { currentUser, logger } = this.platform;
-    const { partialId: clever_partial_id } = currentUser.idpLoginData ?? {};
-    const data = { clever_flow_version: CLEVER_FLOW, clever_partial_id, organisation_id };
-    try {
-      await this.steps.signIn.perform('authenticator:devise', data);
-      currentUser.idpLoginData = null;
-    } catch (error) {
-      logger.warn('sign-in at the chosen school failed', { error });
-      this.steps.warn('service_platform.invalid_link_error_notification');
-    }
-  });
-
   goToPairing = task({ restartable: true }, async () => {
     await this.steps.waitForSignIn.perform('service_platform.pairing_not_logged_in_error_notification');
     this.platform.router.transitionTo('pairing');

@@ -177,8 +177,10 @@ export default class Links {
       if (isCancelled(error)) return;
       const reply = (error ?? {}) as Record<string, string | null | undefined>;
       const { clever_partial_id: partialId = null, search_clever_district_id: districtId } = reply;
-      // Without a `partialId`, the user has to sign in anew at the school. For this, nobody may be signed in.
-      if (districtId && (partialId || !session.isAuthenticated)) {
+      if (districtId) {
+        // The link is valid, and whoever was signed in gives way. The end of their session clears `idpLoginData`.
+        await session.invalidate();
+        await session.cleanUp;
         // The screen "select-org" shows the schools of the district that the backend has named.
         currentUser.idpLoginData = { districtId, partialId };
         if (router.currentRouteName === 'select-org') router.refresh('select-org');
