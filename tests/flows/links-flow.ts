@@ -205,10 +205,7 @@ test('a portal’s link that was left unfinished signs nobody in after the next 
 
 test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
   const token = issueToken(backend.state, AMIRA);
-  backend.faults.set({ path: 'GET organisations/1', status: 503 });
   await page.goto(`/?auto_sign_in_token=${token}`);
-  await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
-  backend.faults.set();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   expect(page.url()).not.toContain(token);
   await page.goto(`/?auto_sign_in_token=${token}`);

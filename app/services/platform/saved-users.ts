@@ -1,5 +1,4 @@
-import { sleep } from '../../lib/util/sleep.ts';
-import { isNotFound, mayBeAcceptedLater } from '../cloud/failure.ts';
+import { isNotFound } from '../cloud/failure.ts';
 import { forgetVideoConfig } from '../current-user/video-config.ts';
 import type { SavedUser } from '../storage/settings.ts';
 import type PlatformService from './index.ts';
@@ -8,9 +7,6 @@ export type Credentials = Pick<SavedUser, 'authToken' | 'email' | 'organisationI
 export type Direction = 'next' | 'previous';
 
 const NOTICE_MS = 1500;
-/** The pauses before the client asks a busy backend again. Each is twice as long as the last one. */
-const FIRST_PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 8000;
 const STAYS = { persistAfterTransition: true };
 
 /**
@@ -27,30 +23,16 @@ export async function authenticateUser(platform: PlatformService, credentials: C
   }
 }
 
-/**
- * Resolves with undefined when the user must give up, and has been told why. Asks a busy backend again: the link that
- * has brought the user here works only once.
- */
-async function findOrganisation(platform: PlatformService, organisationId: string) {
-  const { cloud, currentUser, intl, logger, notifications } = platform;
-  const isSameParty = currentUser.watchParty();
-  for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
-    try {
-      return (await cloud.getOrganisation(organisationId)).organisation;
-    } catch (error) {
-      logger.warn('error while looking up organisation', { error, organisationId });
-      if (isNotFound(error)) {
-        const text = intl.t('service_platform.invalid_org_error_notification_icu', { organisationId });
-        notifications.showWarning(text, [], STAYS);
-        return undefined;
-      }
-      if (!mayBeAcceptedLater(error) || pause > LONGEST_PAUSE_MS) {
-        cloud.timeoutErrorAlert();
-        return undefined;
-      }
-    }
-    await sleep(pause);
-    if (!isSameParty()) return undefined;
+/** Resolves with undefined when the user must give up, and has been told why. */
+async function findOrganisation({ cloud, intl, logger, notifications }: PlatformService, organisationId: string) {
+  try {
+    return (await cloud.getOrganisation(organisationId)).organisation;
+  } catch (error) {
+    logger.warn('error while looking up organisation', { error, organisationId });
+    const text = intl.t('service_platform.invalid_org_error_notification_icu', { organisationId });
+    if (isNotFound(error)) notifications.showWarning(text, [], STAYS);
+    else cloud.timeoutErrorAlert();
+    return undefined;
   }
 }
 
