@@ -206,7 +206,7 @@ export default class Application extends Route {
     this.currentUser.reserveAppletData();
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
-    void this.versionRedirect.redirectIfNeeded();
+    this.versionRedirect.redirectIfNeeded();
     void this.warnIfForgotten();
     // The screen "index" leads signed-in users to another screen, but only when it is entered. The library doesn't enter
     // it again if it is open.

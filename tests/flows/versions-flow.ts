@@ -69,17 +69,16 @@ for (const missing of ['refuses', 'nearest'] as const) {
   test.describe(`a server to which a missing file means: ${missing}`, () => {
     test.use({ missing });
 
-    test('a press that finds half of a new build arrives with the whole one', async ({ box, page, site }) => {
+    test('a press that misses a file offers the new build, which comes with a restart', async ({ box, page, site }) => {
       const isLost = await loseAhead(page, 'room');
       await signIn(page);
       await expect(roomList(page)).toBeVisible();
       await isLost();
-      const finish = await site.publishHalf('second');
+      await site.publish('second');
       await openRoom(page);
-      await expect(page.getByText('went wrong')).toBeVisible();
-      expect(await buildOf(page)).toBe('first');
-      await finish();
+      await button(page, 'Restart Now').click();
       await expect.poll(() => buildOf(page)).toBe('second');
+      await openRoom(page);
       await share(page, box);
     });
 
@@ -99,7 +98,7 @@ for (const missing of ['refuses', 'nearest'] as const) {
       expect(await isMarked(page)).toBe(true);
     });
 
-    test('a share outlives a missing part, and the new build comes with the list of rooms', async ({
+    test('a share outlives a missing part, and a restart asks before it ends the share', async ({
       box,
       page,
       site,
@@ -112,15 +111,10 @@ for (const missing of ['refuses', 'nearest'] as const) {
       await button(page, 'Whiteboard').click();
       await expect(page.getByText('A new version of Duru is ready.')).toBeVisible();
       await expectMoreFrames(box);
-      expect(await buildOf(page)).toBe('first');
       await button(page, 'Restart Now').click();
       await button(page, 'Cancel Option').click();
       await expectMoreFrames(box);
-      await button(page, 'Back').click();
-      await button(page, 'Stop').click();
-      await button(page, 'Back').click();
-      await expect.poll(() => buildOf(page)).toBe('second');
-      await expect(roomList(page)).toBeVisible();
+      expect(await buildOf(page)).toBe('first');
     });
 
     test('a start with half of a build waits for the rest, and asks less and less often', async ({
@@ -141,47 +135,31 @@ for (const missing of ['refuses', 'nearest'] as const) {
       await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
     });
 
-    test('a version that is chosen during a share waits, whoever presses Emergency', async ({
-      backend,
-      box,
-      page,
-      site,
-    }) => {
+    test('a version that is chosen during a share comes with the next load', async ({ backend, box, page, site }) => {
       await site.addVersion('beta');
       await enterRoom(page);
       await share(page, box);
       await choose(page, backend, 'beta');
-      await page
-        .getByRole('button', { name: /Emergency/ })
-        .first()
-        .click();
-      await expect(page.getByRole('dialog')).toBeVisible();
       await expectMoreFrames(box);
       expect(await buildOf(page)).toBe('first');
-      await page.getByRole('dialog').getByRole('button', { name: /close/i }).click();
-      await button(page, 'Stop').click();
-      await button(page, 'Back').click();
+      await page.goto('/');
       await expect.poll(() => buildOf(page)).toBe('beta');
       await expect(roomList(page)).toBeVisible();
       expect(new URL(page.url()).pathname).toBe('/beta/home/rooms');
 
-      // When the backend no longer names a version for this user, a reload still opens the version that ran before.
+      // The backend no longer names a version for this user, so a reload ends in the main one.
       await choose(page, backend, null);
       await page.reload();
       await expect(roomList(page)).toBeVisible();
-      expect(await buildOf(page)).toBe('beta');
+      expect(await buildOf(page)).toBe('first');
     });
 
     test('a version that isn’t there keeps nobody out', async ({ backend, page }) => {
-      await page.goto('/');
-      await page.evaluate((key) => localStorage.setItem(key, '9.9.9'), PIN);
+      const account = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+      Object.assign(account?.user ?? {}, { client_pwa_version: '9.9.9' });
       await signIn(page);
-      await expect(roomList(page)).toBeVisible();
-      expect(await pinOf(page)).toBeNull();
-      await mark(page);
-      await choose(page, backend, '9.9.9');
       await expect.poll(() => pinOf(page)).toBeNull();
-      expect(await isMarked(page)).toBe(true);
+      await expect(roomList(page)).toBeVisible();
       await page.reload();
       await expect(roomList(page)).toBeVisible();
     });
@@ -195,6 +173,7 @@ test.describe('a server that sends the main page for all unknown addresses', () 
     await site.addVersion('beta');
     await signIn(page);
     await choose(page, backend, 'beta');
+    await page.goto('/');
     await expect.poll(() => buildOf(page)).toBe('beta');
     await expect(roomList(page)).toBeVisible();
     await page.reload();

@@ -17,12 +17,9 @@ function keepFilesOfPage() {
 /** The server no longer has a file of this build. Asking again won't help. */
 export class FileGone extends Error {}
 
-let whenGone: (() => Promise<unknown>) | undefined;
+let whenGone: (() => void) | undefined;
 
-/**
- * Sets the function that runs when a file is gone. It may open a newer build, so `bringPart` waits for its end before
- * it fails.
- */
+/** Sets the function that runs when a file is gone. */
 export const onFileGone = (act: typeof whenGone) => void (whenGone = act);
 
 /** Many servers send `index.html` in place of a file that they don't have. */
@@ -88,7 +85,7 @@ export async function bringPart<Part>(load: () => Promise<Part>, names: string[]
     await Promise.all(addresses.map(bring));
     return await run(load, addresses);
   } catch (error) {
-    if (error instanceof FileGone) await whenGone?.();
+    if (error instanceof FileGone) whenGone?.();
     throw error;
   }
 }

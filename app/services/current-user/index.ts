@@ -250,7 +250,7 @@ export default class CurrentUserService extends Party {
     // A box allows what the user was allowed to do when this client connected.
     if (this.isPresenter !== wasPresenter && this.socket.isConnected) this.socket.connectAgain();
     if (maySetUp(this) !== couldSetUp) void this.reloadProfiles();
-    this.versionRedirect.applyFromUser(fresh);
+    this.versionRedirect.setDesiredVersionFromUser(fresh);
   }
 
   handleSyncUser = async () => {

@@ -3,7 +3,7 @@ import type PlatformService from 'duru/services/platform/index.ts';
 import { readStartAddress } from 'duru/services/platform/links/link.ts';
 import Steps, { type Wish } from 'duru/services/platform/links/steps.ts';
 import { neighbour, type Direction } from 'duru/services/platform/saved-users.ts';
-import { versionAddress } from 'duru/services/version-redirect/index.ts';
+import { isOtherVersion } from 'duru/services/version-redirect/index.ts';
 
 module('Links, versions and saved users', () => {
   test('the start address gives its link and token, and keeps the rest', (assert) => {
@@ -63,11 +63,10 @@ module('Links, versions and saved users', () => {
   }
 
   test('only the name of a version leads to another folder', (assert) => {
-    const address = new URL('https://x.example/login?a=1#b');
-    assert.strictEqual(versionAddress('2.0.0-beta+1', address), '/2.0.0-beta+1/?a=1#b');
-    assert.strictEqual(versionAddress('2.0.0', new URL('https://x.example/2.0.0/login')), null);
+    assert.true(isOtherVersion('2.0.0-beta+1', '/login'));
+    assert.false(isOtherVersion('2.0.0', '/2.0.0/login'));
     for (const harmful of ['..', '.', '//evil.example', 'a/b', 'a b', '\\evil', '', null]) {
-      assert.strictEqual(versionAddress(harmful, address), null, String(harmful));
+      assert.false(isOtherVersion(harmful, '/login'), String(harmful));
     }
   });
 });
