@@ -1,4 +1,3 @@
-import { fetchDrawing, fileOf } from './components/kit/duru-icon-svg/drawings.ts';
 import filmWorker from './services/platform/host/browser/film-worker.ts?worker&url';
 import pdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 
@@ -7,20 +6,10 @@ import pdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
  */
 const keep = (address: string) => async () => void (await (await fetch(address)).arrayBuffer());
 
-/** The icons of the room's own screen, of a share's toolbar and of the player, which must not appear one by one. */
-const ICONS = [
-  ...['screen-share', 'share-camera', 'share-window', 'play-content', 'pencil', 'give-control', 'clocks-timers'],
-  ...['screenshot', 'message', 'link', 'assessment', 'polls', 'wellness', 'star', 'star-solid', 'room', 'room-solid'],
-  ...['stop', 'pause', 'play', 'timer', 'home', 'minimize', 'drag-handle', 'chevron-left-small', 'chevron-right-small'],
-  ...['movie-mode-off', 'movie-mode-on', 'privacy-off', 'privacy-on', 'sound-off', 'sound-on', 'display', 'expand'],
-  ...['previous', 'next', 'playlist', 'thic-captions-off', 'thic-captions-on'],
-];
-
 /** What a room and an alarm need at once. */
 export const urgentParts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),
   () => import('./services/socket/relay.ts'),
-  () => Promise.all(ICONS.map((name) => fetchDrawing(fileOf(name)))),
   () => import('./components/alerts/emergency-button/popups/index.gts'),
   () => import('./services/emergency/orders.ts'),
   () => import('./services/socket/flood.ts'),

@@ -7,7 +7,6 @@ import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
 import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
-import { FileGone } from '../lib/util/bringPart.ts';
 import { awaitFirstScreen, firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { atMost } from '../lib/util/inTime.ts';
 import { sleep } from '../lib/util/sleep.ts';
@@ -32,9 +31,6 @@ import type VersionRedirectService from '../services/version-redirect/index.ts';
 
 /** The start waits no longer than this for a slow backend. */
 const TIMEOUT_MS = 1000;
-/** Parts that couldn't be loaded ahead are asked for again after this time, then less and less often. */
-const AHEAD_AGAIN_MS = 30_000;
-const LONGEST_AHEAD_AGAIN_MS = 3_600_000;
 
 /** Starts the client before any screen is shown, and reacts when somebody signs in or out. */
 export default class Application extends Route {
@@ -167,28 +163,11 @@ export default class Application extends Route {
     await firstScreen;
     // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
-    // The list of the parts is a part itself, so it can be missing, too.
-    const load = () => this.loadParts().catch((error: unknown) => error instanceof FileGone);
-    for (let pause = AHEAD_AGAIN_MS; !(await load()) && !this.isDestroying; pause *= 2)
-      await sleep(Math.min(pause, LONGEST_AHEAD_AGAIN_MS));
-  }
-
-  /** Resolves with false if a part is missing that the server still has. */
-  private async loadParts() {
-    let isComplete = true;
     for await (const load of partsAhead(this.#owner, this.intl)) {
       // Load one part at a time, and only when the browser is idle.
       await new Promise((resolve) => whenIdle(resolve));
-      try {
-        await load();
-      } catch (error) {
-        this.logger.warn('a part could not be loaded ahead', { error });
-        // When one file of this build is gone from the server, the others are gone, too, so don't ask for them.
-        if (error instanceof FileGone) return true;
-        isComplete = false;
-      }
+      await load()?.catch((error: unknown) => this.logger.warn('a part could not be loaded ahead', { error }));
     }
-    return isComplete;
   }
 
   async setupMixpanel() {
