@@ -87,7 +87,7 @@ export default class Application extends Route {
     awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
-    this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: this.session.store.wasLeft === true });
+    this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: true });
     this.deviceAlerts.listen();
     await Promise.all([this.session.setup(), this.storage.restore()]);
     this.platform.refreshLocale();

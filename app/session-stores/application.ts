@@ -44,11 +44,8 @@ export default class ApplicationStore extends DuruStorage {
     super.replaceUnread();
   }
 
-  /**
-   * The stored value of `isLeaving`. Unless it is false, the page was closed before a sign-out had ended. Then other data
-   * of the user must still be deleted.
-   */
-  wasLeft: SessionData['isLeaving'] = false;
+  /** True if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */
+  wasLeft = false;
 
   override async restore() {
     const record: Partial<SessionData> = await super.restore();

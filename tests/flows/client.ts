@@ -168,10 +168,9 @@ export async function logInAsGuest(page: Page, code: string, name: string) {
 }
 
 /** Logs out. A user who `loses` drawings by that is asked first. */
-export async function logOut(page: Page, { loses = false } = {}) {
+export async function logOut(page: Page) {
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();
-  if (loses) await page.getByRole('button', { name: 'Confirm Option' }).click();
 }
 
 /** Signs in on a provider's page. The page may close before the test driver hears that the button was pressed. */

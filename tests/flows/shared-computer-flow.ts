@@ -16,7 +16,6 @@ import {
   signIn,
   test,
 } from './client.ts';
-import { acknowledge, raiseEmergency, tellBackend } from './emergencies.ts';
 import { stored } from './stored.ts';
 
 const CODE = '4711';
@@ -232,40 +231,6 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await comeAsGuest('Eli');
   await openWhiteboard(page);
   await expect.poll(() => marks(page), 'not another guest’s, who had the same code').toBe(false);
-});
-
-test('whoever presses Log Out and leaves is signed out, but not during an alarm, and finds their drawings again', async ({
-  page,
-  backend,
-  box: _box,
-}) => {
-  const question = page.getByText("You have drawings that aren't saved.");
-  const pressLogOut = async () => {
-    await leaveWhiteboard(page);
-    await logOut(page);
-    await expect(question).toBeVisible();
-  };
-  await page.clock.install();
-  await signIn(page);
-  await openWhiteboard(page);
-  await draw(page);
-  await pressLogOut();
-  // The user closes the lid, and somebody else opens it. Timers have stood still meanwhile.
-  await page.clock.setSystemTime(Date.now() + 60_000);
-  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
-  await logIn(page, AMIRA);
-  await openWhiteboard(page);
-  await expect.poll(() => marks(page)).toBe(true);
-
-  await pressLogOut();
-  const { id } = await raiseEmergency(backend);
-  await expect(acknowledge(page)).toBeVisible();
-  await page.clock.runFor(120_000);
-  await expect(acknowledge(page)).toBeVisible();
-  await tellBackend(backend, `emergencies/${id}/cancel`, {});
-  await expect(question).toBeVisible();
-  await page.reload();
-  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
 });
 
 test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {

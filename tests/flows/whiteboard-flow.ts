@@ -305,7 +305,7 @@ test('three boards have steps of their own and stay until the sign-out, in any w
 
   await click(page, 'Back');
   await click(page, 'Back');
-  await logOut(page, { loses: true });
+  await logOut(page);
   await logIn(page, 'amira@harbourview.example');
   await page.getByLabel('Room Filter').fill(ROOM.name);
   await page.getByRole('button', { name: ROOM.name }).first().dblclick();

@@ -114,11 +114,8 @@ export const SESSION = {
   /** When a streaming choice was last set. A default that the organisation sets later replaces the user's choice. */
   video_config_set_at: devices(stringP),
   needsConfirmation: persons(booleanP),
-  /**
-   * The user has pressed Log Out. When the page closes before the session has ended, the next start ends it. The value is
-   * "asked" until the user has agreed to lose their drawings.
-   */
-  isLeaving: persons(orP(booleanP, strLiteralP('asked'))),
+  /** The user has pressed Log Out. When the page closes before the session has ended, the next start ends it. */
+  isLeaving: persons(booleanP),
   authType: persons(stringP),
   /** The last known codes of rooms, by the ids of the rooms. */
   room_codes: persons(tolerantMapP(textP)),
