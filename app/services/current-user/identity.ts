@@ -1,7 +1,6 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import Logger from '../../lib/logger/index.ts';
-import { sleep } from '../../lib/util/sleep.ts';
-import { isRefusedForGood, isUnanswered } from '../cloud/failure.ts';
+import { isRefusedForGood } from '../cloud/failure.ts';
 import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY_MS = 60_000;
@@ -9,12 +8,6 @@ const LONGEST_RETRY_MS = 3_600_000;
 /** The shortest and the longest pause between a successful check of this client's identity and the next check. */
 const SOONEST_MS = 60_000;
 const LATEST_MS = 24 * 3_600_000;
-const LOOK_AGAIN_MS = 1000;
-/**
- * The pause after a request without an answer. It is short, because the network may be back at any moment, for example
- * after the computer's sleep.
- */
-const AFTER_SILENCE_MS = 5000;
 
 /**
  * Renews this client's identity before it expires. With the identity, the client proves to boxes which organisation it
@@ -23,10 +16,6 @@ const AFTER_SILENCE_MS = 5000;
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY_MS;
-  /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
-  #providesFrom = 0;
-  /** The running renewal of this client's identity. All callers share it, until another person signs in. */
-  #renewal?: { isSameParty: () => boolean; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}
 
@@ -48,7 +37,7 @@ export default class IdentityCheck {
     const isSameParty = this.user.watchParty();
     logger.info('checking identity');
     try {
-      await this.renewOnce();
+      await this.renew(isSameParty);
       if (!isSameParty()) return;
       Logger.addContext('identity', session.read('identity'));
       this.#backoff = FIRST_RETRY_MS;
@@ -56,39 +45,16 @@ export default class IdentityCheck {
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (isSameParty() && !isRefusedForGood(error)) this.retry();
-    }
-  }
-
-  /**
-   * Fetches a new identity for a box if the client has no valid one. After a failure, an expired identity must do.
-   * Without one, this tries again while `isWanted` returns true.
-   */
-  async provide(isWanted: () => boolean) {
-    const { crypto, partyKey, session } = this.user;
-    const isSameParty = this.user.watchParty();
-    const isMissing = () => isSameParty() && !(crypto.keyPair?.hasIdentity && this.isValid);
-    await crypto.load();
-    while (partyKey && isWanted() && isMissing()) {
-      if (this.#renewal || performance.now() >= this.#providesFrom) {
-        try {
-          await this.renewOnce();
-          return;
-        } catch (error) {
-          if (isMissing())
-            this.#providesFrom = performance.now() + (isUnanswered(error) ? AFTER_SILENCE_MS : FIRST_RETRY_MS);
-        }
-      }
-      // Go on with an expired identity: this device's clock may be wrong, so the box decides.
-      if (crypto.keyPair && session.read('identity')) return;
-      await sleep(LOOK_AGAIN_MS);
+      logger.warn('getting identity failed', { error });
+      if (!isSameParty()) return;
+      if (isRefusedForGood(error)) await this.endSession();
+      else this.retry();
     }
   }
 
   stop() {
     cancel(this.#timer);
     this.#backoff = FIRST_RETRY_MS;
-    this.#providesFrom = 0;
   }
 
   /** Signs the user out, and shows a notice with the reason, because the user hasn't asked for this. */
@@ -103,24 +69,6 @@ export default class IdentityCheck {
     notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  private async renewOnce() {
-    if (!this.#renewal?.isSameParty()) {
-      const isSameParty = this.user.watchParty();
-      const done = this.renew(isSameParty).catch(async (error: unknown) => {
-        this.user.logger.warn('getting identity failed', { error });
-        if (isRefusedForGood(error) && isSameParty()) await this.endSession();
-        throw error;
-      });
-      const renewal = { isSameParty, done };
-      this.#renewal = renewal;
-      const forget = () => {
-        if (this.#renewal === renewal) this.#renewal = undefined;
-      };
-      renewal.done.then(forget, forget);
-    }
-    await this.#renewal.done;
-  }
-
   private async renew(isSameParty: () => boolean) {
     const { cloud, crypto, session } = this.user;
     const keyPair = await crypto.freshKeyPair();
@@ -131,7 +79,6 @@ export default class IdentityCheck {
     // Until now, the client could still use the old key pair and its identity.
     await crypto.adopt(keyPair, identity);
     if (!isSameParty()) return;
-    this.#providesFrom = 0;
     if (String(identity.organisation_id) !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 

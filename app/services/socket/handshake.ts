@@ -92,10 +92,10 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 }
 
 /** Signs the box's challenge. This proves that the client has the private key which belongs to its identity. */
-export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
-  // The box checks the signature against the client's identity. Get a new identity from the backend if it is missing or
-  // has expired.
-  await currentUser.identityCheck.provide(isWanted);
+export async function sign({ crypto, currentUser, session }: Link, challenge: unknown) {
+  // The box checks the signature against the client's identity. Right after a sign-in, the backend may not have issued
+  // one yet.
+  if (!session.read('identity')) await currentUser.checkIdentity();
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
@@ -131,7 +131,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason === 'unauthenticated') await link.checkSession();
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE_MS);
-  const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
+  const signature = await sign(link, refusal.challenge).catch((error: unknown) => {
     // If the connection has ended meanwhile, it doesn't matter that the signing has failed.
     if (!isSameLink()) return;
     const party = link.currentUser.isGuest ? 'guest' : 'user';

@@ -59,7 +59,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
       if (success) return;
       if (reason === 'later') return end(String(reason_type));
       if (reason !== 'challenge') return end('error');
-      sign(room, challenge, () => this.#visit === visit).then(
+      sign(room, challenge).then(
         (signature) => {
           visit.challenge = signature;
           accepted.resolve();

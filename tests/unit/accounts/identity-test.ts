@@ -132,7 +132,6 @@ module('The identity that a client shows to boxes', function () {
     user.crypto.freshKeyPair = () =>
       Promise.resolve(user.crypto.keyPair === old ? { created: 'now', hasIdentity: false } : user.crypto.keyPair);
     await check.check();
-    await check.provide(() => true);
     assert.deepEqual([log, user.crypto.keyPair, data.identity], [['asked'], old, stored], 'a box gets the old one');
     answer = () => identityFor(HOUR_MS, DAY_MS);
     await check.check();
@@ -141,56 +140,6 @@ module('The identity that a client shows to boxes', function () {
     await check.check();
     check.stop();
     assert.deepEqual(log, ['asked', 'asked'], 'only one identity is asked for');
-  });
-
-  test('a box that wants it has it asked for at once, and after a failure once a minute', async function (assert) {
-    let answer: () => object = () => Promise.reject(failure(429) as unknown as Error);
-    const { check, data, delays, log } = signedIn(() => answer());
-    /** Simulates a connection to a box that is there for a moment, and then drops the client. */
-    const connect = async () => {
-      let looks = 0;
-      await check.provide(() => (looks += 1) < 3);
-    };
-    await check.check();
-    await connect();
-    await connect();
-    assert.deepEqual([log, delays], [['asked', 'asked'], [MINUTE_MS]], 'the planned checks keep their pauses');
-
-    answer = () => identityFor(HOUR_MS, DAY_MS);
-    const isProvided = check.provide(() => true);
-    await check.check();
-    await isProvided;
-    check.stop();
-    assert.ok(data.identity);
-    assert.strictEqual(log.length, 3);
-  });
-
-  test('where nobody has answered, a box has it asked for again much sooner', async function (assert) {
-    const now = performance.now.bind(performance);
-    for (const [status, times] of [
-      [429, 1],
-      [undefined, 2],
-    ]) {
-      const { check, log } = signedIn(() => Promise.reject(failure(status) as unknown as Error));
-      let looks = 0;
-      performance.now = () => now() + looks * 10 * SECOND_MS;
-      await check.provide(() => (looks += 1) < 3);
-      assert.strictEqual(log.length, times, String(status));
-    }
-    performance.now = now;
-  });
-
-  test('an identity that has expired by this clock is left to the box', async function (assert) {
-    const { check, data, log } = signedIn(() => identityFor(-HOUR_MS, -HOUR_MS));
-    await check.provide(() => true);
-    await check.provide(() => true);
-    assert.deepEqual(log, ['asked', 'asked']);
-
-    const overloaded = signedIn(() => Promise.reject(failure(503) as unknown as Error));
-    overloaded.data.identity = data.identity;
-    await overloaded.check.provide(() => true);
-    await overloaded.check.provide(() => true);
-    assert.deepEqual(overloaded.log, ['asked']);
   });
 
   test('without a key pair nothing is sent', async function (assert) {
