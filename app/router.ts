@@ -21,10 +21,7 @@ export default class Router extends EmberRouter {
   /** The router puts the folder of the page's `base` element before this root. */
   rootURL = '/';
 
-  /**
-   * Makes each transition wait until its screens are loaded. The old screen stays until then, and may ask the user first
-   * at every transition.
-   */
+  /** Makes each transition wait until its screens are loaded. The old screen stays until then. */
   setupRouter() {
     const owner = getOwner(this);
     // Create the service `back-button` first: it must hear of the browser's back button before the router does.
@@ -36,16 +33,6 @@ export default class Router extends EmberRouter {
     const getRoute = routes.getRoute.bind(routes) as (name: string) => Route;
     routes.getRoute = (name: string) =>
       (owner && loadScreen(owner, name)?.then(() => getRoute(name))) ?? getRoute(name);
-    const begin = routes.transitionByIntent.bind(routes);
-    routes.transitionByIntent = (intent, isIntermediate) => {
-      const replaced = routes.activeTransition;
-      const move = begin(intent, isIntermediate);
-      if (!replaced || routes.activeTransition === replaced) return move;
-      // While another screen still loads, the framework asks no route, and goes on with a transition that was aborted.
-      if (move.isAborted) routes.activeTransition = undefined;
-      else routes.triggerEvent(routes.state?.routeInfos ?? [], true, 'willTransition', [move, replaced]);
-      return move;
-    };
     return isSetUp;
   }
 }

@@ -273,33 +273,6 @@ test('who leaves the room from a drawing on a film answers each question once', 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
-test('who changes their mind while a screen loads is asked, too, before they leave the room', async ({ page, box }) => {
-  await page.route(/\/assets\/(clocks|direct-video)-/, () => {});
-  await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  await start(box, ['film']);
-  const question = page.getByText('Leaving the room will also stop what you are showing on the displays.');
-  const leaveInstead = async (screen: string) => {
-    await button(page, screen).click();
-    await page.getByText('Room List').click();
-    await expect(question).toBeVisible();
-    expect(running(box)).toEqual(['film']);
-  };
-  await leaveInstead('Clocks and Timers');
-  await button(page, 'Cancel Option').click();
-  await expect(question).toBeHidden();
-  await expect(button(page, 'Clocks and Timers')).toBeEnabled();
-  await button(page, 'Clocks and Timers').click();
-  await leaveInstead('Zuve Radirir');
-  await expect(button(page, 'Clocks and Timers')).toBeEnabled();
-  // A colleague ends the film. The question still says what it is about.
-  await box.act(box.enter({ name: 'Dana', presenter: true }), 'display_none', { version: 1 });
-  await expect(strip(page)).toBeHidden();
-  await expect(question).toBeVisible();
-  await button(page, 'Confirm Option').click();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
-
 test('who is no longer a teacher can still stop their own film and clock', async ({ page, backend, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();

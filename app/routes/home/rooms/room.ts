@@ -144,16 +144,11 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /**
-   * Asks the user before they leave the room, because what they show on the displays then ends. The answer also holds
-   * for a transition that has replaced the first one, for example because another route redirects.
-   */
+  /** Asks the user before they leave the room, because what they show on the displays then ends. */
   @action
-  willTransition(transition: Transition, replaced?: Transition) {
+  willTransition(transition: Transition) {
     const { visit } = this;
-    const notes = notesOf(transition);
-    notes.mayEndVisit ||= replaced && notesOf(replaced).mayEndVisit;
-    if (!visit || notes.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
+    if (!visit || notesOf(transition).mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
     const { endsWithVisit } = this.endings;
     if (endsWithVisit.length === 0) return;
     visit.losesOnlyClocks = endsWithVisit.every(({ type }) => type === DisplayType.WIDGET);
