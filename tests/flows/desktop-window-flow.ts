@@ -163,20 +163,6 @@ test('the closed window of a toolbar is the client’s again when an alert has e
   await fillsDisplay(desktop, page);
 });
 
-test('a link to another room asks in a window that has room for the question', async ({ backend, box, desktop }) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  await shareButton(page).click();
-  await expect.poll(() => page.evaluate(() => innerHeight)).toBe(54);
-  const short = backend.state.data.rooms.find(({ id }) => id === '2')?.short;
-  expect(await desktop.launch({ args: [`duru:/${short}`] }).exited).toBe(0);
-  await fillsDisplay(desktop, page);
-  await expect(page.getByText('Leaving the room will also stop what you are showing')).toBeInViewport({ ratio: 1 });
-  await page.getByRole('button', { name: 'Cancel Option' }).click();
-  await expect(shareButton(page)).toBeVisible();
-  expect(box.room.displays).toHaveLength(1);
-});
-
 test('Back from a whiteboard ends full screen, also after a reload', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);

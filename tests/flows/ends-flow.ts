@@ -10,7 +10,7 @@ import {
   expect,
   frames,
   logOut,
-  ROOM,
+  openRoom,
   press,
   test,
   untilRead,
@@ -193,84 +193,23 @@ test('the countdown ends with the last display only after a question, which goes
   expect(running(box)).toEqual(['countdown', 'share']);
 });
 
-/** The ways on which a user leaves the room. */
-const WAYS_OUT: [way: string, leave: (page: Page) => Promise<unknown>][] = [
-  ['Room List', (page) => page.getByText('Room List').click()],
-  ['Messages', (page) => button(page, 'Messages').click()],
-  ['Installation', (page) => button(page, 'Installation').click()],
-  ['the browser’s Back', (page) => page.goBack()],
-  ['Switch User', (page) => button(page, 'Switch User').click()],
-  [
-    'Update',
-    async (page) => {
-      await page.evaluate(() => {
-        const { __deprecatedInstance__: client } = (globalThis as any).Duru;
-        const answer = { message: 'Version 9 is out.', outdated_level: 'recommended', update_available: true };
-        client.lookup('service:version-check').processCheck(answer);
-      });
-      await button(page, 'Update').click();
-    },
-  ],
-  [
-    'Log Out',
-    async (page) => {
-      await button(page, 'Settings').click();
-      await button(page, 'Log Out').click();
-    },
-  ],
-];
-
-test('who leaves the room is asked on each way out while a display shows something of theirs', async ({
+test('nobody is asked before a film ends with the visit, but the browser asks before a clock does', async ({
   page,
-  backend,
   box,
 }) => {
-  const ben = { authToken: 'any', backend: backend.url, email: BEN, label: 'Ben', organisationId: '1' };
-  await page.addInitScript((user) => {
-    localStorage['duru:storage'] ??= JSON.stringify({ saved_users: [user] });
-  }, ben);
-  await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  await start(box, ['clock', 'film']);
-  const question = page.getByText('Leaving the room will also stop what you are showing on the displays.');
-  for (const [way, leave] of WAYS_OUT) {
-    await leave(page);
-    await expect(question, way).toBeVisible();
-    await button(page, 'Cancel Option').click();
-    await expect(question).toBeHidden();
-    await expect(page).toHaveURL(new RegExp(`room/${ROOM.id}$`));
-    expect(running(box)).toEqual(['clock', 'film']);
-  }
-  // Only the clock counts when the page is closed or reloaded, because everybody expects that a film ends then.
-  const asked = page.waitForEvent('dialog');
-  await page.close({ runBeforeUnload: true });
-  await (await asked).dismiss();
-  expect(running(box)).toEqual(['clock', 'film']);
-  await button(page, 'Log Out').click();
-  await button(page, 'Confirm Option').click();
-  await expect(button(page, 'Log In')).toBeVisible();
-  await expect.poll(() => running(box)).toEqual([]);
-});
-
-test('who leaves the room from a drawing on a film answers each question once', async ({ page, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   await start(box, ['film']);
-  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="40"><path d="M0 0h64v9H0"/></svg>';
-  box.room.photograph = () => Promise.resolve(`data:image/svg+xml,${encodeURIComponent(picture)}`);
-  await button(page, 'Screenshot').click();
-  await button(page, 'Annotate').click();
-  await page.locator('canvas').nth(1).waitFor();
-  await page.mouse.move(200, 400);
-  await page.mouse.down();
-  await page.mouse.move(500, 400, { steps: 5 });
-  await page.mouse.up();
-  await page.evaluate(() => history.go(-2));
-  for (const question of ['what you are showing on the displays', 'Your annotations will be lost']) {
-    await expect(page.getByText(question)).toBeVisible();
-    await button(page, 'Confirm Option').click();
-  }
+  await page.getByText('Room List').click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect.poll(() => running(box)).toEqual([]);
+  await openRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await start(box, ['clock']);
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  expect(running(box)).toEqual(['clock']);
 });
 
 test('who is no longer a teacher can still stop their own film and clock', async ({ page, backend, box }) => {

@@ -65,11 +65,11 @@ test('a link to another room leads there only if the user then leaves their own'
   const page = await phone.start('android');
   await enterRoom(page);
   const link = `https://duru.example/${backend.state.data.rooms.find(({ id }) => id === '2')?.short}`;
-  const question = page.getByText('Leaving the room will also stop what you are showing on the displays.');
+  const question = page.getByText('Leaving the room will stop any currently running clocks');
   const followLink = async () => {
     await expect(shareButton(page)).toBeEnabled();
     for (const device of box.room.devices.values())
-      await box.act(device, 'display_video', { screens: [1], type: 'clickview', version: 2 });
+      await box.act(device, 'display_widget', { config: { data: {}, type: 'clock' } });
     await expect(page.getByRole('button', { name: 'Stop All' })).toBeVisible();
     await phone.order({ launch: [link] });
     await expect(question).toBeVisible();

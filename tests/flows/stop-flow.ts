@@ -206,7 +206,6 @@ test('the browser’s Back closes a dialog before it leaves the room', async ({ 
   await expect(page).toHaveURL(/\/room\/1$/);
   expect(box.room.displays).toHaveLength(1);
   await page.goBack();
-  await button(page, 'Confirm Option').click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 

@@ -14,7 +14,7 @@ import type TimerService from '../timer/index.ts';
  * | ------------------ | ------------------------------------------------------------------------- |
  * | a share or a film  | the room's applet, such as a quiz, but not Live Captions and a whiteboard |
  * | the last display   | the room's countdown; the user is asked first                             |
- * | the user's visit   | what this client shows on the displays; the user is asked first           |
+ * | the user's visit   | what this client shows on the displays; the user is asked about clocks    |
  *
  * Students who stop their own share end no applet with it: the class goes on with its quiz.
  */

@@ -1,7 +1,6 @@
 import type Transition from '@ember/routing/transition';
 import { action } from '@ember/object';
 import { tracked } from '@glimmer/tracking';
-import { notesOf } from '../../lib/util/notesOf.ts';
 import type Room from '../../models/room.ts';
 import type { RoomCodeAnswer } from './link.ts';
 
@@ -10,15 +9,8 @@ export default class Visit {
   /** Is true while the client waits for the user to type the room's code. */
   @tracked needRoomCode = false;
   @tracked hasRoomCodeTokenSupport = false;
-  /**
-   * The transition with which the user leaves the room. Is set while the client asks the user whether to leave, because
-   * what the user shows on the displays then ends.
-   */
+  /** The way to the list of rooms, while the client asks the user whether their clocks may end. */
   @tracked leavingTransition: Transition | null = null;
-  /**
-   * What that question is about. Is kept from its beginning: the displays may end and the link may drop while it is open.
-   */
-  @tracked losesOnlyClocks = false;
   /**
    * Is true after the user has typed the room's code, until the box has accepted or refused it. If the box refuses it,
    * the client tells the user that the code was wrong.
@@ -39,12 +31,8 @@ export default class Visit {
 
   @action
   handleConfirmLeave(confirmed: boolean) {
-    const transition = this.leavingTransition;
+    if (confirmed) this.leavingTransition?.retry();
     this.leavingTransition = null;
-    if (!confirmed || !transition) return;
-    // Each retry of a transition gets its data. So the answer also holds after the whiteboard has asked about a drawing.
-    notesOf(transition).mayEndVisit = true;
-    transition.retry();
   }
 
   @action

@@ -31,9 +31,8 @@ export interface RoomSignature {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;
     onSubmitRoomCode: (issueToken: boolean) => void;
-    /** Asks the user before they leave the room, because what they show on the displays then ends. */
+    /** Asks the user before they leave the room, because their clocks end then. */
     showLeaveDialog: boolean;
-    losesOnlyClocks: boolean;
     onConfirmLeave: (confirmed: boolean) => void;
   };
   Blocks: { default: [] };

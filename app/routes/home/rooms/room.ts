@@ -6,7 +6,7 @@ import { cancel, later, next, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { NotFoundError } from '@warp-drive/legacy/adapter/error';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
-import { DisplayType } from '../../../lib/enums/index.ts';
+import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
 import { notesOf } from '../../../lib/util/notesOf.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
@@ -17,7 +17,6 @@ import type BusyService from '../../../services/busy/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
 import type CloudService from '../../../services/cloud/index.ts';
 import type CurrentUserService from '../../../services/current-user/index.ts';
-import type EndingsService from '../../../services/endings/index.ts';
 import type EmergencyService from '../../../services/emergency/index.ts';
 import type NotificationsService from '../../../services/notifications/index.ts';
 import type { ListedToast } from '../../../services/notifications/toasts.ts';
@@ -30,7 +29,6 @@ import Visit from '../../../services/socket/visit.ts';
 import type StoreService from '../../../services/store/index.ts';
 import type StreamService from '../../../services/stream/index.ts';
 import type UsbService from '../../../services/usb/index.ts';
-import type VersionCheckService from '../../../services/version-check/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
@@ -43,8 +41,6 @@ const WHITEBOARD = `${ROOM}.whiteboard`;
 const TOOLBAR = `${ROOM}.stream-toolbar`;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
-/** The client opens these screens by itself in an emergency. */
-const URGENT_SCREENS = ['home.device-alert', 'home.emergency-announcements'];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
@@ -55,7 +51,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
   @service declare emergency: EmergencyService;
-  @service declare endings: EndingsService;
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare playContent: PlayContentService;
@@ -64,7 +59,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare store: StoreService;
   @service declare stream: StreamService;
   @service declare usb: UsbService;
-  @service declare versionCheck: VersionCheckService;
 
   /**
    * The user's visit to the open room: the room, and the questions that the user is asked there. Null while no room is
@@ -144,27 +138,24 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /** Asks the user before they leave the room, because what they show on the displays then ends. */
-  @action
-  willTransition(transition: Transition) {
-    const { visit } = this;
-    if (!visit || notesOf(transition).mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
-    const { endsWithVisit } = this.endings;
-    if (endsWithVisit.length === 0) return;
-    visit.losesOnlyClocks = endsWithVisit.every(({ type }) => type === DisplayType.WIDGET);
-    visit.leavingTransition = transition;
-    transition.abort();
-    // The window of a toolbar is too small for the question.
-    if (this.router.currentRouteName?.endsWith('-toolbar')) next(this.returnToRoom);
+  /** The clocks, stopwatches and applets that this client shows on the displays. They end when the user leaves. */
+  get myNonTimerWidgetDisplays() {
+    return this.socket.widgetDisplays.filter(
+      (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
+    );
   }
 
-  private isUsersWayOut({ to }: Transition, { isKicked, room }: Visit) {
-    const { emergency, session, socket, versionCheck } = this;
-    if (!to || isKicked || !session.isAuthenticated) return false;
-    // An alert leads to the list of rooms, and a version that can't be used any more to the screen for updates.
-    if (socket.emergency || emergency.interruptsLesson || versionCheck.lockout) return false;
-    const next = to.find(({ name }) => name === ROOM);
-    return next ? (next.params?.room_id ?? room.id) !== room.id : !URGENT_SCREENS.includes(to.name);
+  /** Asks the user before they go to the list of rooms while a clock of theirs runs. */
+  @action
+  willTransition(transition: Transition) {
+    const { emergency, socket, visit } = this;
+    const losesClock = transition.to?.name === 'home.rooms.index' && this.myNonTimerWidgetDisplays.length > 0;
+    // An alarm leads to the list, too, and never waits for an answer.
+    const isAlarm = socket.emergency || emergency.activeUnacknowledgedDeviceAlert;
+    // After a yes, the stopped transition begins again, while it is still set.
+    if (!losesClock || isAlarm || !visit || visit.isKicked || visit.leavingTransition) return;
+    visit.leavingTransition = transition;
+    transition.abort();
   }
 
   /** A screen of the room that can't be loaded leaves the user in the room, where the share goes on. */
@@ -302,8 +293,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   handleEmergency = (emergency: unknown) => {
     if (!emergency) return;
-    // The displays show only the alarm now, so nothing would be lost.
-    if (this.visit) this.visit.leavingTransition = null;
     this.emergency.clearRoom();
     this.returnToRoom();
   };
