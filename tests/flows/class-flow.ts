@@ -11,7 +11,6 @@ import {
   expect,
   frames,
   lookAway,
-  openRoom,
   PHONE,
   press,
   ROOM,
@@ -309,7 +308,7 @@ test('whoever is sent to another room goes there', async ({ page, box }) => {
   await expect.poll(() => box.room.devices.size).toBe(0);
 });
 
-test('an unsent announcement holds up the browser’s Back each time, and the way to another room once', async ({
+test('an unsent announcement holds up the browser’s Back each time, and the way to another room', async ({
   page,
   box,
 }) => {
@@ -328,33 +327,16 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   await button(page, 'Cancel Option').click();
   await expect(question).toBeHidden();
 
-  // A user who stays first, and leaves later, gets where they want to go.
-  box.room.tellAll('kicked', { room_id: '3' });
-  await expect(question).toBeVisible();
-  await button(page, 'Cancel Option').click();
-  // The user is in the room again, so a lost link closes its screens as before. The question leaves them the keyboard.
+  // A lost link closes the room's screens. The question leaves the user the keyboard.
   await unsent.press('End');
   box.dropLinks();
   await unsent.pressSequentially(' text, and more of it', { delay: 100 });
   await expect(question).toBeVisible();
   await expect(unsent).toHaveValue('Unsent text, and more of it');
   await button(page, 'Cancel Option').click();
-  await page.getByText('Room List').click();
-  await button(page, 'Confirm Option').click();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 1000)));
-  await expect(page).toHaveURL(/home\/rooms$/);
 
-  await openRoom(page);
-  await expect(shareButton(page)).toBeVisible();
-  await button(page, 'Announcements').click();
-  await unsent.fill('Unsent');
   box.room.tellAll('kicked', { room_id: '3' });
   await expect(question).toBeVisible();
-  const arrivals = () => box.log.filter(({ name }) => name === 'handshake').length;
-  const before = arrivals();
-  box.dropLinks();
-  await expect.poll(arrivals).toBeGreaterThan(before);
   await button(page, 'Confirm Option').click();
   await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
   await expect(page).toHaveURL(/room\/3$/);

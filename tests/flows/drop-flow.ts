@@ -108,7 +108,7 @@ test('a laptop that was closed for minutes says in which room it is, and leads t
   await expect(notice).toBeHidden();
 });
 
-test('a live announcement that was begun in a room goes on without the link, and when the box sends the user out', async ({
+test('a live announcement that was begun in a room goes on without the link', async ({
   addBox,
   baseURL,
   box,
@@ -132,15 +132,8 @@ test('a live announcement that was begun in a room goes on without the link, and
     await expect(live).toBeVisible();
     await seesMovement(other);
 
-    // The box ends everything on its displays when the last one leaves, so somebody stays.
-    const colleague = box.enter({ name: 'Farah Quist', presenter: true });
-    box.room.tellAll('kicked', {});
-    await expect.poll(() => [...box.room.devices.keys()]).toEqual([colleague.id]);
-    await seesMovement(other);
-    await expect(live).toBeVisible();
     await page.getByRole('button', { name: 'End Video Announcement' }).click();
     await expect.poll(() => playerOf(other)).toBeUndefined();
-    await expect(page.getByLabel('Room Filter')).toBeVisible();
   } finally {
     await stop();
     endTurn();

@@ -11,8 +11,6 @@ interface Notes {
   isLinkLost?: boolean;
   /** The client pauses the share as if the teacher had pressed Pause. So the pause stays after the question. */
   isPaused?: boolean;
-  /** The room to which the box sends the user. The client enters it from the list of rooms. */
-  nextRoomId?: string;
 }
 
 /** Returns the notes on a transition, to be read or written. Each retry of the transition has them, too. */

@@ -1,6 +1,6 @@
 import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
-import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import DuruService from '../../lib/bases/duru-service.ts';
 import { notesOf } from '../../lib/util/notesOf.ts';
 
 export interface SentAnnouncement {
@@ -14,10 +14,9 @@ export interface SentAnnouncement {
 
 /**
  * Keeps the text of the announcement that the user is writing. Asks the user before leaving the screen would lose the
- * text, and raises "stayed" when the user then doesn't leave. Also keeps the text that was sent last, so that the user
- * can end it from any later visit to the screen.
+ * text. Also keeps the text that was sent last, so that the user can end it from any later visit to the screen.
  */
-export default class AnnouncementsService extends createTypedEvented<{ stayed: [] }>() {
+export default class AnnouncementsService extends DuruService {
   @tracked message = '';
   @tracked showDiscardChangesDialog = false;
   /** The transition that was stopped to ask the user whether to discard the text. */
@@ -50,11 +49,6 @@ export default class AnnouncementsService extends createTypedEvented<{ stayed: [
     transition.abort();
   }
 
-  stay = () => {
-    this.closeQuestion();
-    this.trigger('stayed');
-  };
-
   handleDiscardChanges = () => {
     const transition = this.discardChangesTransition;
     this.discard();
@@ -72,8 +66,8 @@ export default class AnnouncementsService extends createTypedEvented<{ stayed: [
     this.keepSent(null);
   }
 
-  closeQuestion() {
+  closeQuestion = () => {
     this.showDiscardChangesDialog = false;
     this.discardChangesTransition = null;
-  }
+  };
 }

@@ -11,7 +11,6 @@ import Logger from '../../../lib/logger/index.ts';
 import { notesOf } from '../../../lib/util/notesOf.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
-import type AnnouncementsService from '../../../services/announcements/index.ts';
 import type AppletService from '../../../services/applet/index.ts';
 import type BusyService from '../../../services/busy/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
@@ -44,7 +43,6 @@ const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
-  @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;
   @service declare busy: BusyService;
   @service declare cache: CacheService;
@@ -111,13 +109,11 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   }
 
   /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
-  resetController(_controller: Controller, _isExiting: boolean, transition: Transition) {
+  resetController() {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
     }
     const { socket } = this;
-    const { nextRoomId } = notesOf(transition);
-    if (nextRoomId) void this.enterFromList(nextRoomId);
     this.subscribe('off');
     this.#absence?.destroy();
     if (this.#whereabouts) this.notifications.toasts.close(this.#whereabouts);
@@ -299,41 +295,20 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   handleStopStream = () => this.stream.stopSharing();
 
+  /** The box has sent the user out of the room, and maybe into another one. */
   handleKicked = async (record?: { room_id?: string | number | null } | null) => {
-    const { visit } = this;
+    const { router, socket, visit } = this;
     if (!visit) return;
     visit.isKicked = true;
     await sleep(STEP_MS);
     if (this.visit !== visit) return;
-    if (this.isAnnouncing) {
-      // Leave only the box now, and the room's screens when the announcement is over.
-      this.stream.stopSharing();
-      this.socket.disconnect();
-      while (this.isAnnouncing) await sleep(STEP_MS);
-      if (this.visit !== visit) return;
-    }
-    const move = this.router.transitionTo('home.rooms');
-    notesOf(move).isUninvited = true;
-    const room_id = record?.room_id;
-    if (!room_id) return;
-    this.socket.setGracefulRoomId(String(room_id));
-    // Keep the room to enter next only in the data of this transition. The user may stay in this room because of an
-    // unsent announcement. The other room is then forgotten, so that leaving this room later doesn't lead there.
-    notesOf(move).nextRoomId = String(room_id);
-  };
-
-  handleStayed = () => {
-    if (this.visit) this.visit.isKicked = false;
-  };
-
-  /**
-   * Enters the room to which the box has sent the user, but only from the list of rooms. It may be the room that the
-   * user was in, and going from a room straight to itself would change nothing.
-   */
-  private async enterFromList(roomId: string) {
+    notesOf(router.transitionTo('home.rooms')).isUninvited = true;
+    if (!record?.room_id) return;
+    const nextRoomId = String(record.room_id);
+    socket.setGracefulRoomId(nextRoomId);
     await sleep(STEP_MS);
-    if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, roomId);
-  }
+    notesOf(router.transitionTo(ROOM, nextRoomId)).isUninvited = true;
+  };
 
   /** Opens the answers. The user may have asked the question on another device, while this one shares its screen. */
   handleMyPollStarted = () => {
@@ -365,8 +340,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   private subscribe(change: 'on' | 'off') {
-    const { announcements, platform, socket } = this;
-    announcements[change]('stayed', this.handleStayed);
+    const { platform, socket } = this;
     platform[change]('set_config', this.sendConfig);
     socket[change]('emergency', this.handleEmergency);
     socket[change]('status_changed', this.handleSocketStatusChanged);
