@@ -83,64 +83,29 @@ test('a room behind the relay is entered, shared to and entered again after a lo
   await expect(shareButton(page)).toBeVisible();
 });
 
-/** Resolves when the client has tried to reach the relay this many times. */
-function attempts(page: Page, count: number) {
-  const isAttempt = (url: string) => url.includes('/relay/v1') && !url.includes('sid=');
-  let made = 0;
-  return page.waitForRequest((request) => isAttempt(request.url()) && (made += 1) === count);
-}
-
 /** The relay doesn't accept the user’s token any more. */
 function endSession(backend: Backend, email: string) {
   const account = backend.state.data.accounts.find(({ user }) => user.email === email);
   if (account) account.user.auth_token = 'another';
 }
 
-test('a session that has expired is told in a room behind the relay, too', async ({ page, backend, box }) => {
+test('a session that expires in a room behind the relay ends with a word', async ({ page, backend, box }) => {
   await backend.change('rooms', ROOM.id, { containerised: true });
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();
   endSession(backend, AMIRA);
   box.dropLinks();
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
-  await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
   await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
 });
 
-test('a session that expires behind the relay asks once what becomes of an unsent text', async ({
-  page,
-  backend,
-  box,
-}) => {
-  const lena = 'lena@harbourview.example';
-  await backend.change('rooms', ROOM.id, { containerised: true });
-  await enterRoom(page, lena);
-  await expect(shareButton(page)).toBeVisible();
-  await page.getByRole('button', { name: 'Announcements' }).click();
-  const text = page.getByPlaceholder('Type your message here...');
-  await text.fill('Unsent');
-  endSession(backend, lena);
-  box.dropLinks();
-  const question = page.getByRole('dialog', { name: 'Discard changes?' });
-  await expect(question).toBeVisible();
-  await attempts(page, 3);
-  await expect(question).toBeVisible();
-  await page.getByRole('button', { name: 'Cancel Option' }).click();
-  await attempts(page, 3);
-  await expect(question).toBeHidden();
-  await expect(text).toHaveValue('Unsent');
-});
-
-test('a backend that doesn’t refuse the user is asked rarely while the relay does', async ({ page, backend, box }) => {
+test('a room behind a relay that doesn’t lead there says so', async ({ page, backend, box }) => {
   await backend.change('rooms', ROOM.id, { containerised: true });
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();
   endSession(backend, AMIRA);
   backend.faults.set({ path: 'GET users/me', status: 429 });
-  backend.log.clear();
   box.dropLinks();
-  await attempts(page, 4);
-  expect(backend.log.requests.filter((request) => request === 'GET users/me')).toHaveLength(1);
   await expect(page.getByRole('heading', { name: 'Unable to connect to Chemistry Lab' })).toBeVisible();
 });
 

@@ -3,7 +3,6 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
-import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import Span from '../../lib/util/span.ts';
 import type Room from '../../models/room.ts';
 import type CryptoService from '../crypto/index.ts';
@@ -23,8 +22,6 @@ const RELAY_TIMEOUT_MS = 15_000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
-/** While the relay refuses a user, the client asks the backend about their session at most once in this time. */
-const SESSION_CHECK_EVERY_MS = 60_000;
 
 export const commonClientOptions = {
   'force new connection': true,
@@ -78,8 +75,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
-  /** Is true when the client couldn't enter the room because the user's session has expired. */
-  @tracked sessionExpired = false;
   /**
    * Is true when the relay hasn't led to the room's box in time. The client tries again at once, so `status` alone would
    * never tell the user.
@@ -110,7 +105,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   /** Ends with each attempt to connect, and in `disconnect`. An attempt that has ended opens no socket. */
   #attempt = new Span();
-  #checksSessionFrom = 0;
   #record = new RoomRecord(this);
   #timeout?: Timer;
   #retry?: Timer;
@@ -189,10 +183,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
     this.logger.info('disconnect');
     this._chainBroken = false;
-    this.sessionExpired = false;
     this.isRelaySilent = false;
     this.absence = null;
-    this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;
     this._httpErrCount = 0;
@@ -261,16 +253,12 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     return ip_address && !this.platform.isHttpsContext ? `http://${ip_address}:${PORT}` : null;
   }
 
-  /** Asks the backend whether the user's session has expired. Called when the box or its relay has refused the user. */
-  async checkSession() {
-    if (this.isConnected || this.sessionExpired || performance.now() < this.#checksSessionFrom) return;
-    this.#checksSessionFrom = performance.now() + SESSION_CHECK_EVERY_MS;
-    const { room } = this;
-    const isRefused = await this.currentUser.isSessionRefused();
-    if (!isRefused || this.room !== room || this.isConnected) return;
-    this.sessionExpired = true;
-    this.trigger('status_changed');
-  }
+  /** The box or its relay has refused the user. Signs them out if the backend refuses them, too. */
+  checkSession = async () => {
+    const { currentUser } = this;
+    const isSameParty = currentUser.watchParty();
+    if ((await currentUser.isSessionRefused()) && isSameParty()) await currentUser.identityCheck.endSession();
+  };
 
   /**
    * Connects anew if the room has another address than the one that this link leads to. The old address may belong to
@@ -295,10 +283,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   setStatus(status: Link['status']) {
     this.logStatus(status);
     this.status = status;
-    if (status === 'connected') {
-      this.wasConnected = true;
-      this.#checksSessionFrom = 0;
-    }
+    if (status === 'connected') this.wasConnected = true;
     this.trigger('status_changed');
   }
 
@@ -363,7 +348,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     };
     socket.on('connect', whileOpen(this.handleConnect));
     socket.on('disconnect', whileOpen(this.handleDrop));
-    socket.on('refused', whileOpen(oneAtATime(() => this.checkSession())));
+    socket.on('refused', whileOpen(this.checkSession));
     socket.on('connect_error', whileOpen(this.handleConnectError));
     socket.on(
       'error',

@@ -19,8 +19,6 @@ export default class Visit {
   roomCodeDeferred: RoomCodeAnswer | null = null;
   /** Is true from the moment when the box sends the user out of the room, until the user has left or stays. */
   isKicked = false;
-  /** Is true when the client has shown the user that their session has expired. */
-  knowsExpiry = false;
   /**
    * Is true while the user is connected to the room's box. By this value, the client notices that a connection has just
    * dropped.

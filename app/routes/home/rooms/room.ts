@@ -185,7 +185,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       cancel(this.#waiting);
       visit.isInside = true;
       visit.isKicked = false;
-      visit.knowsExpiry = false;
       this.roomCodeChecked = false;
       // Whoever has just typed the room's code knows where they are.
       if (this.#absence?.end() && !visit.isRoomCodeTyped) this.sayWhere();
@@ -198,11 +197,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
       // first screen then.
       if (!visit.isKicked) next(this.handleDrop);
-    }
-    // The status changes with each attempt to connect. Close the room's other screens only once.
-    if (this.socket.sessionExpired && !visit.knowsExpiry) {
-      visit.knowsExpiry = true;
-      this.showDoor();
     }
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };
