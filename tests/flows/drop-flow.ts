@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { BEN, dropLink, enterRoom, expect, lookAway, openRoom, ROOM, shareButton, test } from './client.ts';
+import { BEN, dropLink, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const soundsOf = (page: Page) => page.evaluate(() => (window as unknown as { sounds: string[] }).sounds);
@@ -63,49 +63,19 @@ test('a countdown goes on without the link, and its end is heard only where it w
   expect(await soundsOf(page)).toHaveLength(1);
 });
 
-test('a laptop that was closed for minutes says in which room it is, and leads to the others', async ({
-  page,
-  box,
-}) => {
+test('a laptop that was closed for minutes says in which room it is', async ({ page, box }) => {
   const notice = page.getByText(`You are now connected to ${ROOM.name}.`);
+  const isBack = () => expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await page.clock.install();
-  await box.close();
   await enterRoom(page, BEN);
-  await expect(page.getByRole('heading', { name: `Unable to connect to ${ROOM.name}` })).toBeVisible();
-  await page.clock.fastForward('04:00');
-  await box.start();
-  await expect(notice, 'after an evening at home').toBeVisible();
-
-  await page.clock.fastForward('01:00');
-  await expect(notice).toBeHidden();
+  await isBack();
   await dropLink(box);
-  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await isBack();
   await expect(notice, 'after a short loss').toBeHidden();
-
-  // A computer that wakes up hears only now that it has lost the link. Its user still unlocks it.
-  await lookAway(page);
-  await page.clock.fastForward('04:00');
+  // Timers stand still during a sleep, so the computer hears only afterwards that it has lost the link.
+  await page.clock.setSystemTime(Date.now() + 240_000);
   await dropLink(box);
   await expect(notice).toBeVisible();
-
-  // To save memory, browsers end hidden tabs, and load them anew when they are shown.
-  const address = page.url();
-  await page.reload();
-  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
-  await expect(notice, 'after a short absence').toBeHidden();
-  await page.goto('about:blank');
-  await page.clock.fastForward('04:00');
-  await page.goto('/');
-  await openRoom(page);
-  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
-  await expect(notice, 'whoever chooses the room knows it').toBeHidden();
-  await page.goto('about:blank');
-  await page.clock.fastForward('04:00');
-  await page.goto(address);
-  await expect(notice).toBeVisible();
-  await page.getByRole('button', { name: 'Room List' }).last().click();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await expect(notice).toBeHidden();
 });
 
 test('a live announcement that was begun in a room goes on without the link', async ({

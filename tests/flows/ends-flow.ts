@@ -206,6 +206,7 @@ test('nobody is asked before a film ends with the visit, but the browser asks be
   await openRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   await start(box, ['clock']);
+  await expect(button(page, 'Stop All')).toBeVisible();
   const asked = page.waitForEvent('dialog');
   await page.close({ runBeforeUnload: true });
   await (await asked).dismiss();

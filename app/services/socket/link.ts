@@ -23,6 +23,9 @@ const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
 
+/** Whoever is away from their room for longer than this may sit in another one by now, in the next lesson. */
+export const LONG_ABSENCE_MS = 3 * 60_000;
+
 export const commonClientOptions = {
   'force new connection': true,
   requestTimeout: 15_000,
@@ -92,6 +95,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   linkCount = 0;
   /** Is true when there has been a connection during this stay in the room. */
   wasConnected = false;
+  /** When the box was last heard during this stay. Unlike `performance.now`, this clock also runs during a sleep. */
+  heardAt = Infinity;
 
   _forceHttp = false;
   _httpErrCount = 0;
@@ -176,6 +181,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#attempt.end();
     this.#record.forgetFailure();
     this.wasConnected = false;
+    this.heardAt = Infinity;
     cancel(this.#retry);
     this.cancelTimeout();
     this.#retry = undefined;
@@ -348,6 +354,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     };
     socket.on('connect', whileOpen(this.handleConnect));
     socket.on('disconnect', whileOpen(this.handleDrop));
+    // The answer to the question that the socket library sends every 25 s.
+    socket.on(
+      'pong',
+      whileOpen(() => (this.heardAt = Date.now())),
+    );
     socket.on('refused', whileOpen(this.checkSession));
     socket.on('connect_error', whileOpen(this.handleConnectError));
     socket.on(

@@ -49,6 +49,7 @@ export default class RelaySocket implements BoxSocket {
     });
     this.#client.on('connect', this.#identify);
     this.#client.on('disconnect', this.#dropped);
+    this.#client.on('pong', () => this.#raise('pong'));
     this.#client.on('error', (error) => this.#raise('error', error));
     this.#client.on('message', this.#receive);
   }

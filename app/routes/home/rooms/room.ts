@@ -18,12 +18,11 @@ import type CloudService from '../../../services/cloud/index.ts';
 import type CurrentUserService from '../../../services/current-user/index.ts';
 import type EmergencyService from '../../../services/emergency/index.ts';
 import type NotificationsService from '../../../services/notifications/index.ts';
-import type { ListedToast } from '../../../services/notifications/toasts.ts';
 import type PlatformService from '../../../services/platform/index.ts';
 import type PlayContentService from '../../../services/play-content/index.ts';
-import Absence from '../../../services/socket/absence.ts';
 import type { RoomCodeAnswer } from '../../../services/socket/index.ts';
 import type SocketService from '../../../services/socket/index.ts';
+import { LONG_ABSENCE_MS } from '../../../services/socket/link.ts';
 import Visit from '../../../services/socket/visit.ts';
 import type StoreService from '../../../services/store/index.ts';
 import type StreamService from '../../../services/stream/index.ts';
@@ -31,7 +30,7 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
-/** Whoever opens their laptop in the next lesson has this time to read in which room it still is. */
+/** Whoever opens their laptop still has to unlock it before they read in which room it is. */
 const WHEREABOUTS_MS = 60_000;
 /** Most links that drop are back by then. */
 const SHORT_LOSS_MS = 15_000;
@@ -71,9 +70,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   storedRoomCode = '';
   /** Runs while the toolbar of a share waits for a lost link. */
   #waiting?: Timer;
-  #absence?: Absence;
-  /** The notice after a long absence. It says in which room the user is. */
-  #whereabouts?: ListedToast;
 
   get wantsConnected() {
     return this.visit !== null;
@@ -100,7 +96,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.enter(room);
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
-    this.#absence = new Absence(socket, !transition.from);
     void this.cloud.sendEvent('join_room');
     void this.currentUser.joinedRoom(room.id ?? '');
     socket.connect();
@@ -115,8 +110,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     }
     const { socket } = this;
     this.subscribe('off');
-    this.#absence?.destroy();
-    if (this.#whereabouts) this.notifications.toasts.close(this.#whereabouts);
     this.visit = null;
     cancel(this.#waiting);
     this.roomCodeChecked = false;
@@ -186,8 +179,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       visit.isInside = true;
       visit.isKicked = false;
       this.roomCodeChecked = false;
-      // Whoever has just typed the room's code knows where they are.
-      if (this.#absence?.end() && !visit.isRoomCodeTyped) this.sayWhere();
+      this.sayWhere();
       // The box has accepted the code. If it refuses the same code later, the room has got a new one, so don't warn the
       // user of a wrong code then.
       visit.isRoomCodeTyped = false;
@@ -202,17 +194,16 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * The user may have opened their laptop in another room, for the next lesson. They would share their screen to the
-   * wrong class, and get its questions.
+   * After a long absence, the user may sit in another room, for the next lesson. They would share their screen to the
+   * wrong class.
    */
   private sayWhere() {
-    const { intl, notifications, router, socket } = this;
+    const { intl, notifications, socket } = this;
+    const isLong = Date.now() - socket.heardAt > LONG_ABSENCE_MS;
+    socket.heardAt = Date.now();
+    if (!isLong) return;
     const text = intl.t('routes_home_rooms.back_in_room_notification_icu', { room: socket.roomName });
-    const leave = { text: intl.t('route_room_main.back_label'), onClick: () => router.transitionTo('home.rooms') };
-    // A notice of the system alone would come and go while the user still unlocks the computer. Tablets sleep several
-    // times a lesson, so this one also goes by itself.
-    const options = { duration: WHEREABOUTS_MS, stays: true };
-    this.#whereabouts = notifications.show('information', text, [leave], options);
+    notifications.show('information', text, [], { duration: WHEREABOUTS_MS });
   }
 
   handleNeedRoomCode = (answer: RoomCodeAnswer, hasTokenSupport: boolean) => {

@@ -1,7 +1,7 @@
 import type Transition from '@ember/routing/transition';
 import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
-import { LONG_ABSENCE_MS } from '../../socket/absence.ts';
+import { LONG_ABSENCE_MS } from '../../socket/link.ts';
 import type PlatformService from '../index.ts';
 
 const LOOK_EVERY_MS = 100;
