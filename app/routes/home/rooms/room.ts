@@ -94,37 +94,13 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     platform.markActiveOnDisk(true);
     Logger.addContext('currentRoom', this.cache.serialize(room));
     socket.enter(room);
-    this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
-    this.subscribe('on');
     void this.cloud.sendEvent('join_room');
     void this.currentUser.joinedRoom(room.id ?? '');
+    this.subscribe('on');
+    this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     socket.connect();
     // A screen with questions can open at any time, for example by the browser's Forward after a reload.
     platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
-  }
-
-  /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
-  resetController() {
-    if (this.usb.isAvailable) {
-      this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
-    }
-    const { socket } = this;
-    this.subscribe('off');
-    this.visit = null;
-    cancel(this.#waiting);
-    this.roomCodeChecked = false;
-    this.stream.stopSharing();
-    socket.disconnect();
-    socket.roomCode = null;
-    socket.videoFiles = {};
-    // Send this event before `socket.room` is cleared: it tells the backend which room the user has left.
-    void this.cloud.sendEvent('leave_room');
-    socket.room = null;
-    socket.roomNeedsReload = false;
-    this.applet.leaveRoom();
-    if (!this.playContent.holdsFiles) void this.platform.cleanLocalVideoFiles();
-    this.currentUser.clearObjectUrls('poll_screenshot');
-    this.platform.markActiveOnDisk(false);
   }
 
   /** The clocks, stopwatches and applets that this client shows on the displays. They end when the user leaves. */
@@ -145,6 +121,30 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!losesClock || isAlarm || !visit || visit.isKicked || visit.leavingTransition) return;
     visit.leavingTransition = transition;
     transition.abort();
+  }
+
+  /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
+  resetController() {
+    const { socket } = this;
+    if (this.usb.isAvailable) {
+      this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
+    }
+    this.subscribe('off');
+    socket.roomCode = null;
+    this.roomCodeChecked = false;
+    socket.videoFiles = {};
+    if (!this.playContent.holdsFiles) void this.platform.cleanLocalVideoFiles();
+    this.currentUser.clearObjectUrls('poll_screenshot');
+    this.stream.stopSharing();
+    this.visit = null;
+    cancel(this.#waiting);
+    socket.disconnect();
+    // Send this event before `socket.room` is cleared: it tells the backend which room the user has left.
+    void this.cloud.sendEvent('leave_room');
+    socket.room = null;
+    socket.roomNeedsReload = false;
+    this.applet.leaveRoom();
+    this.platform.markActiveOnDisk(false);
   }
 
   /** A screen of the room that can't be loaded leaves the user in the room, where the share goes on. */
