@@ -9,7 +9,6 @@ import { PRIVATE } from '../services/cloud/request.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type SessionService from '../services/session/index.ts';
-import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT_MS = 15_000;
@@ -31,7 +30,6 @@ export default class ApplicationAdapter extends RESTAdapter {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
   @service declare session: SessionService;
-  @service declare store: StoreService;
 
   // @ts-expect-error the adapter declares a field, but reads it anew for every request
   get host() {
@@ -40,8 +38,6 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   namespace = config.apiNamespace;
 
-  /** For each address, the time at which the client asked for the newest answer that it has. */
-  #newest = new Map<string, number>();
   /**
    * The errors of those requests that the backend has refused because the user's email address isn't confirmed. When
    * `ask` finds its error here, it signs the user out.
@@ -72,19 +68,9 @@ export default class ApplicationAdapter extends RESTAdapter {
     return { ...request, ...PRIVATE, signal: AbortSignal.timeout(timeout + Math.round(size / SLOW_LINE)) };
   }
 
-  /**
-   * Sends a request. Repeats a GET request if its answer is out of date: a newer answer has come first, or the user has
-   * changed a favourite or the default room meanwhile.
-   */
-  async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
-    const [url, method] = request;
-    const askedAt = performance.now();
+  ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const ask = () => this.ask(...request);
-    if (method !== 'GET') return ask();
-    const payload = await askTwice(ask, wasLost);
-    if (askedAt < Math.max(this.store.changedAt, this.#newest.get(url) ?? 0)) return this.ajax(...request);
-    this.#newest.set(url, askedAt);
-    return payload;
+    return request[1] === 'GET' ? askTwice(ask, wasLost) : ask();
   }
 
   private async ask(...request: Parameters<RESTAdapter['ajax']>) {

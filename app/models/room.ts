@@ -43,7 +43,6 @@ export default class Room extends Model {
 
   /** Stores a change that the backend has accepted. A plain assignment would hide all later answers of the backend. */
   confirm(attributes: { favourite: boolean }) {
-    this.store.changedAt = performance.now();
     this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);
   }
 

@@ -231,7 +231,6 @@ export default class CurrentUserService extends Party {
   confirmDefaultRoom(default_room_id: string | null) {
     const authenticated = this.session.read('authenticated');
     if (!authenticated?.user) return;
-    this.cache.store.changedAt = performance.now();
     this.session.replaceAuthenticated({ ...authenticated, user: { ...authenticated.user, default_room_id } });
   }
 
@@ -239,10 +238,8 @@ export default class CurrentUserService extends Party {
     const { user } = this;
     if (!user) return;
     const isSameParty = this.watchParty();
-    const askedAt = performance.now();
     const { user: fresh } = await this.cloud.verifyUser(user.email, user.auth_token);
     if (!isSameParty()) return;
-    if (askedAt < this.cache.store.changedAt) return this.refreshAuthenticatedUser();
     this.logger.info('refreshing authenticated user');
     const wasPresenter = this.isPresenter;
     const couldSetUp = maySetUp(this);

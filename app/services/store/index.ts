@@ -10,12 +10,6 @@ interface Found<Record> {
 
 /** The records that come from the backend. */
 export default class StoreService extends Store {
-  /**
-   * When the backend last accepted a change of the user's favourites or default room. If the client gets the answer to
-   * an older request later than this, it drops the answer and asks again.
-   */
-  changedAt = 0;
-
   /** The result of the last finished query for each type. */
   #finished = new Map<string, unknown>();
 

@@ -1,7 +1,5 @@
-import { waitUntil } from '@ember/test-helpers';
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
-import type Room from 'duru/models/room';
 import type RoomCombination from 'duru/models/room-combination';
 import type User from 'duru/models/user';
 import type CurrentUserService from 'duru/services/current-user/index';
@@ -58,34 +56,6 @@ module('Records on their way to the backend', function (hooks) {
         ['try again', 'Invalid Document'],
       ],
     );
-  });
-
-  test('a late list undoes neither a newer one nor a star that was set meanwhile', async function (assert) {
-    const answers: ((room: object) => void)[] = [];
-    window.fetch = () =>
-      new Promise((resolve) => answers.push((room) => resolve(Response.json({ rooms: [{ id: '1', ...room }] }))));
-    const ask = async () => {
-      const count = answers.length + 1;
-      const list = store.query('room' as never, {}) as Promise<unknown>;
-      await waitUntil(() => answers.length === count);
-      return { list };
-    };
-    const late = await ask();
-    const newer = await ask();
-    answers[1]?.({ name: 'New Name' });
-    await newer.list;
-    answers[0]?.({ name: 'Old Name' });
-    await waitUntil(() => answers.length === 3);
-    const room = store.peekRecord<Room>('room', '1');
-    assert.strictEqual(room?.name, 'New Name');
-
-    room?.confirm({ favourite: true });
-    answers[2]?.({ favourite: false });
-    await waitUntil(() => answers.length === 4);
-    assert.true(room?.favourite);
-    answers[3]?.({ name: 'Newest Name', favourite: true });
-    await late.list;
-    assert.strictEqual(room?.name, 'Newest Name');
   });
 
   const cases: [who: string, party: string | null, later: string | null, signedOut: boolean][] = [
