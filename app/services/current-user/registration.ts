@@ -19,8 +19,6 @@ export default class Registration {
   #pause = FIRST_PAUSE_MS;
   #addressCheck?: Timer;
   #lastAddress?: string;
-  #tokenPause = FIRST_PAUSE_MS;
-  #renewsTokenFrom = 0;
   #networkRefresh: Promise<void> | null = null;
 
   constructor(private user: CurrentUserService) {}
@@ -40,23 +38,6 @@ export default class Registration {
     // Without an id, the sync link couldn't open. If the first attempt to register has failed, nobody else opens it.
     if (isFirst) void this.user.sync.openSocketIo();
     return client;
-  }
-
-  /**
-   * Gets a new token for this client, because the backend has refused the present one. As long as the backend goes on
-   * refusing the client, this sends a request ever more rarely.
-   */
-  async renewToken() {
-    if (performance.now() < this.#renewsTokenFrom) return;
-    this.#renewsTokenFrom = performance.now() + this.#tokenPause;
-    this.#tokenPause = Math.min(LONGEST_PAUSE_MS, this.#tokenPause * 2);
-    await this.update();
-  }
-
-  /** Call this when the backend has accepted the client's token. */
-  resetTokenPause() {
-    this.#renewsTokenFrom = 0;
-    this.#tokenPause = FIRST_PAUSE_MS;
   }
 
   /** Saved playlists name this device by the id that it had then. Their files would no longer open without it. */
@@ -107,7 +88,6 @@ export default class Registration {
 
   stop() {
     cancel(this.#refresh);
-    this.resetTokenPause();
     this.stopAddressChecks();
   }
 

@@ -127,7 +127,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
         this.handleLoss('socket error from client sync service', { error: error as unknown }),
       );
       socket.on('connect_error', this.handleConnectError);
-      socket.on('refresh_token', () => void this.renewToken(this.currentUser.updateClientCache()));
+      socket.on('refresh_token', () => void this.renewToken());
     } catch (error) {
       this.logger.error('error opening socketio connection', { error });
       this.endAttempt();
@@ -139,7 +139,6 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.endAttempt();
     this.cancelReconnection();
     this.connected = true;
-    this.currentUser.registration.resetTokenPause();
     this.logger.info('sync service connection successful');
     if (this.#missesChanges) this.catchUp();
     else this.network.notifyConnectionChange();
@@ -175,7 +174,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.endAttempt();
     if (REFUSED.has(error.message)) {
       this.logger.info('attempting token refresh after auth error');
-      void this.renewToken(this.currentUser.registration.renewToken());
+      void this.renewToken();
     } else {
       this.logger.error('socket connection error to sync service', { error });
       // Some filters and proxies refuse WebSockets, and the library itself never tries the second transport.
@@ -184,11 +183,11 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     }
   };
 
-  /** Opens the next connection when this client's registration has ended, because that stores a new token. */
-  private async renewToken(registration: Promise<unknown>) {
+  /** Registers this client again, because that stores a new token, and then opens the next connection. */
+  private async renewToken() {
     const socket = this.syncSocket;
     try {
-      await registration;
+      await this.currentUser.updateClientCache();
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
