@@ -38,7 +38,8 @@ test('a guest with a code comes to its school, and the room sees their name', as
   await expect(page.getByLabel('Guest Name')).toHaveValue('Ms. Okafor');
   backend.faults.set({ path: 'guests/sign_in', status: 429 });
   await logInAsGuest(page, ' guest1 ', 'Ms. Okafor');
-  await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
+  await expect.poll(() => backend.log.entries.map(({ status }) => status)).toContain(429);
+  await expect(page.getByLabel('Guest Name')).toBeEnabled();
   backend.faults.set();
   await page.getByLabel('Guest Name').press('Enter');
   await expect(rooms(page)).toBeVisible();

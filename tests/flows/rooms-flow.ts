@@ -308,42 +308,11 @@ test('a school that is missing for a moment signs nobody out', async ({ page, ba
   await expect.poll(asked).toBe(2);
   await expect(page.getByText('Science Wing')).toBeVisible();
 
-  // A proxy answers in the backend's place, at last until the client looks whether the backend is there.
-  for (const endsEarly of [false, true]) {
-    backend.log.clear();
-    backend.faults.set({ path: '', status: 404 });
-    if (endsEarly) {
-      await page.route('**/organisations?*', (route) => {
-        backend.faults.set();
-        return route.continue();
-      });
-    }
-    await backend.sync.push('sync:organisations');
-    await expect.poll(asked).toBe(endsEarly ? 3 : 2);
-    await expect.poll(() => backend.log.requests).toContain('GET organisations');
-    backend.faults.set();
-    await expect(page.getByText('Science Wing')).toBeVisible();
-  }
-  await page.unrouteAll();
-
   // Now the backend really doesn't have the organisation any more.
   backend.faults.set({ path: 'GET organisations/1', status: 404 });
   await backend.sync.push('sync:organisations');
   await expect(page.getByText('Science Wing')).toBeHidden();
   await expect.poll(() => page.evaluate(() => localStorage.getItem('duru:session'))).not.toContain('amira');
-});
-
-test('a chosen school stays chosen while a proxy answers in the backend’s place', async ({ page, backend }) => {
-  await chooseOrganisation(page);
-  const logIn = page.getByRole('button', { name: 'Log In', exact: true });
-  await expect(logIn).toBeVisible();
-  backend.faults.set({ path: '', status: 404 });
-  backend.log.clear();
-  await page.reload();
-  await expect.poll(() => backend.log.requests).toContain('GET organisations');
-  backend.faults.set();
-  await page.reload();
-  await expect(logIn).toBeVisible();
 });
 
 test('a school that nobody knows is told, and the search goes on', async ({ page }) => {

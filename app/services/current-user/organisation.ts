@@ -19,9 +19,9 @@ export async function reloadOrganisation(user: CurrentUserService) {
   if (!id) return;
   // The user may choose another organisation before the answer comes.
   const isCurrent = () => wantedId(user) === id;
-  const ask = () => cloud.getOrganisation(id);
+  const isMissing = (error: unknown) => isCurrent() && isNotFound(error);
   try {
-    const { organisation } = await askTwice(ask, (error) => isCurrent() && isNotFound(error), CONFIRMED_AFTER_MS);
+    const { organisation } = await askTwice(() => cloud.getOrganisation(id), isMissing, CONFIRMED_AFTER_MS);
     if (!isCurrent()) return;
     session.write('organisation', organisation);
     if (!user.enableSyncServiceConnection) sync.disconnect();
@@ -29,9 +29,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     // connection, and the client would load everything again.
     else if (user.clientId) void sync.openSocketIo();
   } catch (error) {
-    // A proxy may have answered until now, and the backend only to `isMissing`. So ask the backend once more.
-    const isGone = (await cloud.isMissing(error)) && (await ask().then(() => false, isNotFound));
-    if (isGone && isCurrent()) {
+    if (isMissing(error)) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
