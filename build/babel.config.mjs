@@ -2,7 +2,6 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildMacros } from '@embroider/macros/babel';
 import { setConfig } from '@warp-drive/core/build-config';
-import translatable from './translatable.mjs';
 
 // Without this flag, the records' functions `reload`, `save` and `destroyRecord` send no request.
 const store = { compatWith: '5.8', deprecations: { ENABLE_LEGACY_REQUEST_METHODS: true } };
@@ -16,7 +15,7 @@ export default {
       '@babel/plugin-transform-typescript',
       { allExtensions: true, onlyRemoveTypeImports: true, allowDeclareFields: true },
     ],
-    ['babel-plugin-ember-template-compilation', { transforms: [translatable, ...macros.templateMacros] }],
+    ['babel-plugin-ember-template-compilation', { transforms: macros.templateMacros }],
     [
       'module:decorator-transforms',
       { runtime: { import: fileURLToPath(import.meta.resolve('decorator-transforms/runtime-esm')) } },
