@@ -155,14 +155,8 @@ export default class Party extends FeatureSwitches {
     return (this.user?.member_room_group_ids ?? []).map(({ id }) => String(id));
   }
 
-  /** Tells whether the backend's id is that of this client, or was it before this device got another id. */
-  isThisClient = (id: unknown) => [this.clientId, ...this.storage.read('former_client_ids')].includes(String(id));
-
   get currentLocationId() {
-    const places = this.user?.current_locations ?? [];
-    const here =
-      places.find(({ client_id }) => String(client_id) === this.clientId) ??
-      places.find(({ client_id }) => this.isThisClient(client_id));
+    const here = this.user?.current_locations?.find(({ client_id }) => String(client_id) === this.clientId);
     return here ? String(here.id) : '';
   }
 

@@ -31,21 +31,12 @@ export default class Registration {
     if (!isSameParty()) throw new Error('somebody else is signed in now');
     const isFirst = !this.user.clientId;
     this.user.clientId = client.id;
-    this.keepFormerId(client.id);
     void storage.write('cached_client_id', client.id);
     void storage.write('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
     // Without an id, the sync link couldn't open. If the first attempt to register has failed, nobody else opens it.
     if (isFirst) void this.user.sync.openSocketIo();
     return client;
-  }
-
-  /** Saved playlists name this device by the id that it had then. Their files would no longer open without it. */
-  private keepFormerId(newId: string) {
-    const { storage } = this.user;
-    const [last, former] = [storage.read('cached_client_id'), storage.read('former_client_ids')];
-    if (!last || last === newId || former.includes(last)) return;
-    void storage.write('former_client_ids', [...former, last]);
   }
 
   scheduleRefresh() {

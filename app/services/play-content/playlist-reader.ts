@@ -48,7 +48,7 @@ async function fileOf({ currentUser, platform }: PlayContentService, item: Playl
   const { client_id, file_hash, path } = item;
   if (!platform.hasVideoPlaylistLocalFiles) throw new Error('no local files in playlists');
   await currentUser.registeredClientId();
-  if (!currentUser.isThisClient(client_id)) throw new Error('client ID mismatch');
+  if (String(client_id) !== currentUser.clientId) throw new Error('client ID mismatch');
   const file = await platform.deserializeFile(path ?? '');
   if (!file) throw new Error('file unavailable');
   if ((await platform.getFileHash(file)) !== file_hash) throw new Error('file hash mismatch');

@@ -71,8 +71,6 @@ export const SETTINGS = {
   force_layout: devices(oneOfP(['mobile', 'desktop'])),
   force_webrtc_codec: devices(oneOfP(WebrtcCodecs)),
   ignore_extension_origin: devices(booleanP, false),
-  /** The ids that the backend had given to this client before it got the present one. */
-  former_client_ids: devices(tolerantListP(textP), []),
   last_announcements_tab: devices(oneOfP(['text', 'video']), 'text'),
   last_app_version: devices(stringP),
   last_os_shutdown_time: devices(numberP),

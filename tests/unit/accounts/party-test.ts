@@ -95,20 +95,6 @@ module('Who is signed in, and what they may do', function (hooks) {
     assert.false(currentUser.enableDefaultRooms, 'guests have no default room');
   });
 
-  test('what belongs to this device stays its own when the backend gives it another id', async function (assert) {
-    data = user({ current_locations: [{ client_id: 'old', id: '4' }] });
-    await currentUser.storage.restore();
-    for (const id of ['old', 'new', 'new']) {
-      Object.assign(currentUser.cloud, {
-        updateClient: () => Promise.resolve({ client: { auth_token: 'secret', id } }),
-      });
-      await currentUser.registration.update();
-    }
-    const ids = ['old', 'new', 'other', undefined];
-    assert.deepEqual(ids.filter(currentUser.isThisClient), ['old', 'new']);
-    assert.strictEqual(currentUser.currentLocationId, '4');
-  });
-
   test('a client that was registered again has only its new id', async function (assert) {
     data = user();
     const cloud = this.owner.lookup('service:cloud') as CloudService;
