@@ -21,7 +21,6 @@ import type EmergencyService from '../services/emergency/index.ts';
 import type ExtensionService from '../services/extension/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type MediaDevicesService from '../services/media-devices/index.ts';
-import type NotificationsService from '../services/notifications/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type ServiceWorkerService from '../services/service-worker/index.ts';
 import type SessionService from '../services/session/index.ts';
@@ -43,7 +42,6 @@ export default class Application extends Route {
   @service declare extension: ExtensionService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
-  @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
@@ -186,19 +184,10 @@ export default class Application extends Route {
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
     this.versionRedirect.redirectIfNeeded();
-    void this.warnIfForgotten();
     // The screen "index" leads signed-in users to another screen, but only when it is entered. The library doesn't enter
     // it again if it is open.
     if (this.router.currentRouteName === 'index') this.router.refresh('index');
   };
-
-  /** Warns the user when the sign-in couldn't be stored, because the next reload will sign them out. */
-  private async warnIfForgotten() {
-    if (await this.session.store.lastWrite) return;
-    await this.intl.ready.catch(() => {});
-    const words = this.intl.t('service_current_user.sign_in_not_stored_notification');
-    this.notifications.showWarning(words, [], { persistAfterTransition: true });
-  }
 
   sessionInvalidated = () => {
     const { currentUser, router, session } = this;

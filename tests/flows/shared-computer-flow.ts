@@ -233,17 +233,6 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await expect.poll(() => marks(page), 'not another guest’s, who had the same code').toBe(false);
 });
 
-test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {
-  await page.addInitScript(() => {
-    Storage.prototype.setItem = () => {
-      throw new DOMException('full', 'QuotaExceededError');
-    };
-  });
-  await signIn(page);
-  await expect(page.getByText("This device can't store your login")).toBeVisible();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
-});
-
 test('too many requests sign nobody out', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET users/identity', status: 429 });
   await signIn(page);
