@@ -39,9 +39,6 @@ function runs(file: string) {
   }
 }
 
-/** Returns the Chromium beside the application, or undefined if there is none. */
-export const ownBrowser = () => (runs(OWN) ? OWN : undefined);
-
 /**
  * Returns the browsers of this computer, the best one first. A Chromium beside the application comes before Chrome and
  * Edge, because the policies with which schools manage those two don't reach it. Throws if there is no browser.

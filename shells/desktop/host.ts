@@ -79,13 +79,11 @@ export interface Host {
  * fails (see `attempt`), the client runs without it.
  */
 export async function startHost(options: Options): Promise<Host> {
-  const { configure, dist, home, presence } = options;
+  const { configure, dist, home } = options;
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  /** The user has closed the window before the client was there. The next browser starts with a hidden one. */
-  const closed = () => void (presence.isHidden = true);
-  const browser = await openBrowser({ site, home, closed }).catch((error: unknown) => {
+  const browser = await openBrowser({ site, home }).catch((error: unknown) => {
     site.close();
     throw error;
   });
@@ -96,11 +94,9 @@ export async function startHost(options: Options): Promise<Host> {
     letIn();
     return host;
   } catch (error) {
-    const isOpen = await browser.pipe.send('Target.getTargetInfo', { targetId: browser.target }).catch(() => false);
     // Without its host, this browser would keep the profile and show an error. Each further start would only add a
     // window to it.
     await browser.end();
-    if (!isOpen && (await browser.exited) === 0) closed();
     throw error;
   }
 }
@@ -187,7 +183,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   });
 
   const api: HostApi = {
-    texts: createTexts(browser.home),
+    texts: createTexts(home),
     window,
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,

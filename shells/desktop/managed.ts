@@ -1,15 +1,10 @@
-/**
- * Explains to the user why the client doesn't open: the school forbids programs to control its browsers, or none of them
- * starts.
- */
+/** Explains to the user why the client doesn't open: the school forbids programs to control its browsers. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import environment from '../../config/environment.mjs';
-import { showPage } from './browser.ts';
-import { ownBrowser } from './browsers.ts';
+import { startBrowser } from './browser.ts';
 import type { Outcome } from './ending.ts';
 import type { Host } from './host.ts';
-import { showMessage } from './message.ts';
 import type { Site } from './site.ts';
 
 const LOCALE = Intl.DateTimeFormat().resolvedOptions().locale;
@@ -27,11 +22,8 @@ function readTexts() {
   return JSON.parse(readFileSync(TEXTS + (file ?? 'en-gb.json'), 'utf8')).managed_browser;
 }
 
-/** `program` is the browser that shows this page. */
-function managedPage(program: string) {
-  const { administrators, heading, in_browser, own_browser, reason } = readTexts();
-  // The host tries the Chromium beside the application first. If another browser shows this page, that one is broken.
-  const isOwnBroken = ![undefined, program].includes(ownBrowser());
+function managedPage() {
+  const { administrators, heading, in_browser, reason } = readTexts();
   const address = `https://${environment('production').primaryDomain}`;
   return `<!doctype html>
 <html lang="${LOCALE}">
@@ -51,29 +43,15 @@ function managedPage(program: string) {
     <h1>${heading}</h1>
     <p>${reason}</p>
     <p>${in_browser} <a href="${address}" target="_blank">${address}</a></p>
-    <footer>${isOwnBroken ? own_browser : administrators}</footer>
+    <footer>${administrators}</footer>
   </body>
 </html>
 `;
 }
 
-/**
- * Shows a page that tells the user why the client can't open, until the user closes the window. If the user starts the
- * application again meanwhile, it tries again. It also does so if the browser was only slow.
- */
+/** Shows a page that tells the user why the client can't open, until the user closes the window. */
 export function explainRefusal(program: string, site: Site, home: string): Host {
-  let restarts = false;
-  const tryAgain = () => {
-    restarts = true;
-    void end();
-  };
-  const { exited, end } = showPage(program, site.show(managedPage(program)), { site, home }, tryAgain);
-  const outcome = exited.finally(site.close).then((code): Outcome => {
-    if (restarts) return 'restart';
-    return code === 0 ? 'over' : 'crash';
-  });
-  return { outcome, quit: () => end(), startAgain: tryAgain };
+  const { exited, end } = startBrowser(program, site.show(managedPage()), { site, home });
+  const outcome = exited.finally(site.close).then((code): Outcome => (code === 0 ? 'over' : 'crash'));
+  return { outcome, quit: () => end(), startAgain: () => {} };
 }
-
-/** Tells the user that no browser shows the client, and which one to install. */
-export const explainEnds = () => showMessage(readTexts().no_browser);

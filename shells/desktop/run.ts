@@ -8,7 +8,6 @@ import type { Outcome } from './ending.ts';
 import { findHome } from './home.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
-import { explainEnds } from './managed.ts';
 import { outliveFailures } from './outlive.ts';
 import type { Presence } from './presence.ts';
 import { registerScheme } from './scheme.ts';
@@ -41,8 +40,6 @@ const SHUTDOWN_MS = 60_000;
 /** How often the application looks during a pause whether its user's session still goes on. */
 const LOOK_EVERY_MS = 1000;
 const DISPLAY_MS = 5000;
-/** After so many failed starts in a row, the user learns why no window comes. */
-const MOST_FAILURES = 2;
 
 /**
  * Resolves with whether the user's session still has its X server. On Linux, programs can outlive their session. The next
@@ -110,7 +107,6 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
       if (error instanceof Handover) return;
       failures += 1;
-      if (failures === MOST_FAILURES && !presence.isHidden) void explainEnds();
     }
     host = undefined;
     if (outcome === 'over') return;

@@ -46,7 +46,6 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
    * Pages that the host itself has written, such as the one that explains why the client doesn't open, by their paths.
    */
   const pages = new Map<string, string>();
-  const visitors: (() => void)[] = [];
 
   /**
    * Whether the server answers 404 if no file has this path. It does so in the folders of the build, and below `/new/`
@@ -82,7 +81,6 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     // the screen.
     const isPage = found || !(await canBeMissing(path));
     if (!['GET', 'HEAD'].includes(request.method ?? '') || !isPage) return void response.writeHead(404).end();
-    for (const tell of visitors.splice(0)) tell();
     const own = pages.get(path);
     if (own) return void response.writeHead(200, headersFor(own)).end(own);
     await ready;
@@ -127,10 +125,6 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
       pages.set(path, page);
       return path;
     },
-    /**
-     * Resolves when a browser next asks for a page. This shows that the browser runs, even if it answers no commands.
-     */
-    nextVisit: () => new Promise<void>((resolve) => visitors.push(resolve)),
     close() {
       server.close();
       server.closeAllConnections();

@@ -1,5 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, readlink, rename, rm, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { cp, mkdir, readdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import {
   AMIRA,
@@ -22,18 +21,10 @@ test('the client opens whatever lies in its profile in place of files and folder
   const fill: Record<string, (path: string) => Promise<unknown>> = {
     nothing: async () => {},
     folders: (path) => mkdir(join(path, 'rubbish'), { recursive: true }),
-    files: (path) => writeFile(path, '{"silent":5,"language":['),
-    values: (path) => writeFile(path, '{"silent":5,"language":null}'),
+    files: (path) => writeFile(path, '{"settings":['),
+    values: (path) => writeFile(path, '{"settings":null}'),
   };
-  const places = [
-    'Crashes',
-    'Default/Preferences',
-    'Logs',
-    'browser.json',
-    'browser.json.part',
-    'starts',
-    'texts.json',
-  ];
+  const places = ['Crashes', 'Default/Preferences', 'Logs', 'starts', 'texts.json'];
   for (const [kind, spoil] of Object.entries(fill)) {
     for (const place of places.map((name) => join(profile, name))) {
       await rm(place, { force: true, recursive: true });
@@ -46,11 +37,6 @@ test('the client opens whatever lies in its profile in place of files and folder
     stop();
     await exited;
   }
-  await rm(profile, { recursive: true });
-  await writeFile(profile, '');
-  // The browser makes a socket there, whose path must be short.
-  desktop.launch({ env: { TMPDIR: await mkdtemp(join(tmpdir(), 'duru-')) } });
-  await expect.poll(() => titles(desktop)).toContain('Duru');
 });
 
 test('the client opens and shares on a system without the small programs for windows', async ({ box, desktop }) => {
@@ -92,20 +78,6 @@ test('a browser that crashes leaves no lock behind, so the computer may get anot
   expect(await readdir(join(desktop.folder, 'profile'))).not.toContain('SingletonLock');
 });
 
-test('whoever leaves the profile to another computer that has locked it gets a client all the same', async ({
-  desktop,
-}) => {
-  const lock = join(desktop.folder, 'profile', 'SingletonLock');
-  await mkdir(join(desktop.folder, 'profile'));
-  await symlink('other-computer-123', lock);
-  desktop.launch({ env: { TMPDIR: await mkdtemp(join(tmpdir(), 'duru-')) } });
-  await expect(async () => {
-    await desktop.command('wmctrl', '-x', '-c', 'xmessage'); // declines the browser's question
-    expect(await titles(desktop)).toContain('Duru');
-  }).toPass();
-  expect(await readlink(lock)).toBe('other-computer-123');
-});
-
 test('a window that its user opens while the client loads at login stays open', async ({ desktop }) => {
   desktop.launch({ args: ['--was-opened-at-login'], env: DRIVEN });
   const page = await desktop.connect();
@@ -116,25 +88,6 @@ test('a window that its user opens while the client loads at login stays open', 
   await page.waitForTimeout(2000);
   expect(await titles(desktop)).toContain('Duru');
 });
-
-for (const [then, flag] of [
-  ['ends with it', ''],
-  ['goes on without a window, as on a Mac', ' --keep-alive-for-test'],
-] as const) {
-  test(`a window that its user closes while it opens stays closed, where the browser ${then}`, async ({ desktop }) => {
-    desktop.launch({ env: { DURU_BROWSER_FLAGS: `${DRIVEN.DURU_BROWSER_FLAGS}${flag}` } });
-    const lines = async () => (await titles(desktop)).split('\n').filter(Boolean);
-    await expect.poll(lines, { intervals: [20] }).toHaveLength(1);
-    await desktop.command('wmctrl', '-i', '-c', (await titles(desktop)).split(' ')[0] ?? '');
-    await expect(async () => {
-      const page = await desktop.connect();
-      await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeAttached({ timeout: 5000 });
-    }).toPass();
-    await expect.poll(lines).toEqual([]);
-    expect(await desktop.launch().exited).toBe(0);
-    await expect.poll(() => titles(desktop)).toContain('Duru');
-  });
-}
 
 test('whoever ends the browser doesn’t end the application, unless a Windows session ends', async ({ desktop }) => {
   await desktop.start();
