@@ -76,20 +76,6 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#inPage(`raise(${JSON.stringify(name)}, ${JSON.stringify(data)})`);
   }
 
-  /** Passes a key on to the page that a frame in it has got. */
-  press(key: KeyboardEventInit) {
-    return this.#inPage(`press(${JSON.stringify(key)})`);
-  }
-
-  /**
-   * Lets a reload wait until the page has refused to be closed. Resolves with false if another page is already about to
-   * take its place.
-   */
-  async holdReloads(): Promise<boolean> {
-    const answer = await this.#inPage('holdReloads()');
-    return answer?.result.value === true;
-  }
-
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
     // Only scripts in the page's main frame may call the host. The id of this frame is the same as that of the page's
@@ -130,7 +116,6 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
       uniqueContextId: page.uniqueId,
-      awaitPromise: true,
     }).catch(() => {}); // the page is gone, and needs no answers or events any more
   }
 

@@ -82,10 +82,10 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
      * Is called when the browser has closed the client's page. If the user closes the window while the page is being
      * loaded, the page can't keep it open. Alerts must still reach the user, so the application starts again, hidden.
      */
-    lose({ isByUser }: { isByUser: boolean }) {
+    lose() {
       if (ending) return;
       note('the page was closed');
-      presence.isHidden ||= isByUser;
+      presence.isHidden = true;
       ending = closeBrowser(LAST_WRITES_MS);
     },
 

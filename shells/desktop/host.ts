@@ -168,9 +168,9 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     startedAgain: ending.startAgain,
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
-  const { isLeaving, freeCloseButton } = watchLeaving({ bridge, browser, ending, hideWindow: close, presence });
-  await watchKeys(pipe, { target, isLeaving, press: (key) => bridge.press(key) });
-  watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, freeCloseButton, note });
+  watchLeaving({ bridge, browser, ending, hideWindow: close, presence });
+  await watchKeys(pipe, target);
+  watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, note });
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
     if (method === 'Page.frameNavigated' && params.frame.id === target)

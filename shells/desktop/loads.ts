@@ -11,19 +11,13 @@ interface Page {
   origin: string;
   /** Makes the browser believe that the user has just clicked in the page. */
   countAsClick: () => Promise<unknown>;
-  /** Makes the window's close button work again, which a reload can have broken. */
-  freeCloseButton: () => Promise<void>;
   /** Writes into the host's log. */
   note: (message: string) => void;
 }
 
-export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, freeCloseButton, note }: Page) {
+export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, note }: Page) {
   /** Whether the page has all of its scripts. Its pictures may still follow. */
   let isLoaded = false;
-  /** Whether there is a page that could answer whether it may be closed. */
-  let hasPage = false;
-  /** Whether the page has taken the place of such a page. */
-  let isReload = false;
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${origin}/` }, session);
 
@@ -38,7 +32,6 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
-      if (isReload) await freeCloseButton();
       return;
     }
     note('the window shows another page');
@@ -48,15 +41,10 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
 
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
-    if (method === 'Page.frameNavigated' && params.frame.id === target) {
-      isLoaded = false;
-      isReload = hasPage;
-      hasPage = true;
-    }
+    if (method === 'Page.frameNavigated' && params.frame.id === target) isLoaded = false;
     if (method === 'Page.domContentEventFired') isLoaded = true;
     if (method === 'Page.loadEventFired') welcome().catch((error: Error) => console.warn(error.message));
     if (method === 'Inspector.targetCrashed') {
-      hasPage = false;
       note('the page has crashed');
       openClient();
     }

@@ -23,7 +23,7 @@ test('a screen is announced from a small window, also while that is minimised', 
   await startButton(page).click();
   await expect.poll(size).toEqual({ height: 270, width: 480 });
   for (const display of [box, newerBox]) await seesMovement(display);
-  await page.keyboard.press('F5');
+  await desktop.command('xdotool', 'key', 'F5');
   await desktop.command('xdotool', 'search', '--onlyvisible', '--name', 'Duru', 'windowminimize');
   const seen = playerOf(box)?.frames ?? 0;
   await expect.poll(() => playerOf(box)?.frames).toBeGreaterThan(seen + 30);

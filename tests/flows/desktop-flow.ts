@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { dropLink } from './client.ts';
-import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { chooseFile, enterRoom, expect, reload, test, type Desktop } from './desktop.ts';
 import { acknowledge, acknowledgements, correctAlert, raiseEmergency } from './emergencies.ts';
 
 /** The position of the window on the displays, and its size. */
@@ -82,8 +82,7 @@ test('the toolbar survives the key for slide shows and a closed window, and its 
   await page.getByRole('button', { name: 'Share Screen' }).click();
   const toolbar = { left: 543, top: 0, width: 514, height: 54 };
   await expect.poll(() => boundsOf(page)).toEqual(toolbar);
-  await page.keyboard.press('F5');
-  await page.keyboard.press('Control+R');
+  await desktop.command('xdotool', 'key', 'F5', 'ctrl+r');
 
   await expect.poll(() => stateOf(desktop, 'Duru')).toContain('ABOVE');
   await desktop.command('wmctrl', '-c', 'Duru');
@@ -217,7 +216,6 @@ test('the next alert takes the window over with nothing of the last one', async 
 test('a link that another program opens while the page still loads is followed', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
-  // The key F5 is also the way out of a dialog that hangs.
   await page.getByRole('button', { name: 'Emergency' }).click();
   await expect(page.getByRole('dialog', { name: 'Emergency Dialog' })).toBeVisible();
   let letGo = () => {};
@@ -227,7 +225,7 @@ test('a link that another program opens while the page still loads is followed',
     await released;
     await route.continue();
   });
-  await page.keyboard.press('F5');
+  await reload(page);
   await isHeld;
   expect(await desktop.launch({ args: ['duru:/delete_account'] }).exited).toBe(0);
   letGo();

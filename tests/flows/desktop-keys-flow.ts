@@ -36,7 +36,10 @@ async function cover(page: Page, type: string, content: string | Buffer) {
   );
 }
 
-test('the client decides about the keys that a frame gets, and none opens a bare browser', async ({ box, desktop }) => {
+test('no key in the client or in a frame of it opens a bare browser or reloads, but for Control-Shift-R', async ({
+  box,
+  desktop,
+}) => {
   const page = await desktop.start();
   box.room.set({ enable_applets: true });
   await enterRoom(page);
@@ -48,26 +51,14 @@ test('the client decides about the keys that a frame gets, and none opens a bare
     await type(desktop, ...keys);
   };
 
-  const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;
-  const film = box.room.add('video', device, [1], {});
-  box.room.pushDisplays();
   const isReloaded = await watchReload(page);
-  const notice = page.getByText('If you reload now, you lose your video.');
-  for (const key of ['F5', 'ctrl+r']) {
-    await pressInApplet('ctrl+n', 'ctrl+t', 'ctrl+h', 'shift+F5', key);
-    await expect(notice).toBeVisible();
-    // Don't press its button: on a busy computer, the notice goes by itself before that.
-    await expect(notice).toBeHidden();
-  }
+  await type(desktop, 'F5', 'ctrl+r');
+  await pressInApplet('ctrl+n', 'ctrl+t', 'ctrl+h', 'F5', 'shift+F5', 'ctrl+r');
+  // A reload that a key has begun would have come within this time.
+  await page.waitForTimeout(2000);
   expect(await isReloaded()).toBe(false);
   await pressInApplet('ctrl+shift+r');
   await expect.poll(isReloaded).toBe(true);
-
-  box.room.remove(film);
-  box.room.pushDisplays();
-  const isReloadedAgain = await watchReload(page);
-  await pressInApplet('F5');
-  await expect.poll(isReloadedAgain).toBe(true);
   await expect(applet.getByText('ready-response')).toBeVisible();
 
   await type(desktop, 'ctrl+shift+Delete');
@@ -83,7 +74,9 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
 });
 
-test('keys in a PDF open no bare browser, and F5 there reloads the client', async ({ desktop }) => {
+test('keys in a PDF open no bare browser, and F5 there neither reloads the client nor hides its window', async ({
+  desktop,
+}) => {
   const page = await desktop.start();
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
   await cover(page, 'application/pdf', (await pdf(1)).buffer);
@@ -97,10 +90,14 @@ test('keys in a PDF open no bare browser, and F5 there reloads the client', asyn
   const isReloaded = await watchReload(page);
   await page.mouse.click(300, 300);
   await type(desktop, 'F5');
+  await page.waitForTimeout(2000);
+  expect(await isReloaded()).toBe(false);
+  expect(await titles(desktop)).toContain('Duru');
+  await type(desktop, 'ctrl+shift+r');
   await expect.poll(isReloaded).toBe(true);
 });
 
-test('a form in a frame neither hides the window nor keeps its user from a reload', async ({ box, desktop }) => {
+test('a form in a frame neither hides the window nor keeps its user from a reload', async ({ desktop }) => {
   const opened = join(desktop.folder, 'opened');
   await writeFile(join(desktop.folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 });
   const page = await desktop.start({ env: { PATH: `${desktop.folder}:${process.env.PATH}` } });
@@ -122,33 +119,17 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
     }).toPass();
   };
 
-  const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;
-  const film = box.room.add('video', device, [1], {});
-  box.room.pushDisplays();
   await fillIn();
-  for (let presses = 0; presses < 8; presses += 1) {
-    await type(desktop, 'F5');
-    await page.waitForTimeout(300);
-  }
-  await expect(page.getByText('If you reload now, you lose your video.')).toBeVisible();
-  await expect(field).toHaveValue('a');
   await page.frameLocator('iframe').getByRole('link').click();
   await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toBe(`${address}\n`);
   expect(await titles(desktop)).toContain('Duru');
 
-  box.room.remove(film);
-  box.room.pushDisplays();
-  for (const key of ['F5', 'ctrl+shift+r', 'F5', 'ctrl+r']) {
-    const isReloaded = await watchReload(page);
-    await field.click();
-    for (const pause of [300, 500, 0]) {
-      await type(desktop, key);
-      await page.waitForTimeout(pause);
-    }
-    await expect.poll(isReloaded).toBe(true);
-    await expect(page.getByRole('button', { name: 'Emergency' })).toBeVisible();
-    await fillIn();
-  }
+  const isReloaded = await watchReload(page);
+  await field.click();
+  await type(desktop, 'ctrl+shift+r');
+  await expect.poll(isReloaded).toBe(true);
+  await expect(page.getByRole('button', { name: 'Emergency' })).toBeVisible();
+  await fillIn();
   expect(await titles(desktop)).toContain('Duru');
   await desktop.command('wmctrl', '-c', 'Duru');
   await expect.poll(() => titles(desktop)).not.toContain('Duru');
@@ -167,7 +148,7 @@ test('closing the window before a reload has come only hides it', async ({ deskt
   const session = await page.context().newCDPSession(page);
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
   const answered = new Promise((resolve) => session.once('Fetch.requestPaused', resolve));
-  await type(desktop, 'F5');
+  await type(desktop, 'ctrl+shift+r');
   await answered;
   await expect.poll(() => page.url()).toContain('#later');
   await desktop.command('wmctrl', '-c', 'Duru');

@@ -72,7 +72,6 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   await button(page, 'Configure Devices').click();
   await button(page, 'Confirm Option').click();
   await logged;
-  await page.keyboard.press('F5');
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
 
   const paths = () => air.boxes.map(({ received }) => received.map(({ path }) => path));

@@ -6,6 +6,7 @@ import {
   enterRoom,
   expect,
   logIn,
+  reload,
   shareButton,
   startDisplay,
   test,
@@ -162,6 +163,6 @@ test('an update of the client’s files reaches the application only at its next
   await enterRoom(page);
   await rm(join(dist, 'assets'), { recursive: true });
   await writeFile(join(dist, 'index.html'), 'the next client');
-  await page.keyboard.press('F5');
+  await reload(page);
   await expect(page.getByLabel('Room Filter').or(shareButton(page))).toBeVisible();
 });

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, press, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, press, reload, shareButton, test, type Desktop } from './desktop.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
@@ -398,7 +398,6 @@ test('a reload ends the streamer of the page before it', async ({ backend, box, 
     return programs.some((line) => line.includes('stand-in.mjs streamer') && line.includes(desktop.folder));
   };
   expect(await runs()).toBe(true);
-  // F5 is refused during a share, but this key always reloads.
-  await page.keyboard.press('Control+Shift+R');
+  await reload(page);
   await expect.poll(runs).toBe(false);
 });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { AMIRA, enterRoom, expect, logIn, shareButton, test, type Desktop } from './desktop.ts';
+import { AMIRA, enterRoom, expect, logIn, reload, shareButton, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
 /** The size that is left on many laptops when everything is enlarged to 150 %. */
@@ -37,7 +37,7 @@ test('on a small display, the window fits at each start, after a reload and afte
     }
     await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
     await fillsDisplay(desktop, page);
-    await page.keyboard.press('F5');
+    await reload(page);
     await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
     await fillsDisplay(desktop, page);
     stop();
@@ -56,30 +56,12 @@ test('no address keeps the window from the client, nor an emergency from its use
   const question = page.getByRole('button', { name: 'Log Out' });
   await go('/switch/select-org/St.%20Mary%20School');
   await expect(question).toBeVisible();
-  await page.keyboard.press('F5');
+  await reload(page);
   await expect(question).toBeVisible();
   const session = await page.context().newCDPSession(page);
   void session.send('Page.crash').catch(() => {}); // the page crashes before it can answer this
   await raiseEmergency(backend);
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
-});
-
-test('whoever closes the window while the client reloads can open and close it ever after', async ({ desktop }) => {
-  let page = await desktop.start();
-  await enterRoom(page);
-  for (const pause of [0, 100, 300, 1000]) {
-    await desktop.command('wmctrl', '-a', 'Duru');
-    await desktop.command('xdotool', 'key', 'ctrl+shift+r');
-    await page.waitForTimeout(pause);
-    await expect(async () => {
-      await desktop.command('wmctrl', '-c', 'Duru');
-      await expect.poll(() => titles(desktop), { timeout: 2000 }).toBe('');
-    }).toPass();
-    expect(await desktop.launch().exited).toBe(0);
-    page = await desktop.connect();
-    await expect(page.getByLabel('Room Filter').or(shareButton(page))).toBeVisible();
-    await expect.poll(() => titles(desktop)).toContain('Duru');
-  }
 });
 
 test('whoever opens the window again comes to their default room, unless they are elsewhere or follow a link', async ({
@@ -169,7 +151,7 @@ test('Back from a whiteboard ends full screen, also after a reload', async ({ de
   await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
   const shrink = page.getByRole('button', { name: 'Shrink Window' });
   await expect(shrink).toBeVisible();
-  await page.keyboard.press('F5');
+  await reload(page);
   await expect(shrink).toBeHidden();
   await expect(shrink).toBeVisible();
   await page.getByRole('button', { name: 'Back', exact: true }).last().click();

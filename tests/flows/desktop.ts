@@ -232,6 +232,9 @@ export async function enterRoom(page: Page, email = AMIRA) {
   await openRoom(page);
 }
 
+/** Loads the client anew, as it does itself for an update. */
+export const reload = (page: Page) => page.evaluate(() => void setTimeout(() => location.reload()));
+
 /** Ends the application's browser from outside. `SIGTERM` is how a system ends programs politely. */
 export async function endBrowser(desktop: Desktop, signal: NodeJS.Signals = 'SIGTERM') {
   const [, pid] = /^\S+ +\S+ +(\d+) .*Duru$/m.exec(await desktop.command('wmctrl', '-lp')) ?? [];

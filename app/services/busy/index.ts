@@ -15,8 +15,7 @@ import type TimerService from '../timer/index.ts';
 import { askBeforeLeaving } from './question.ts';
 
 /** The activities that a reload of the page could disturb. */
-export type Activity =
-  'alert' | 'announcement' | 'clock' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
+export type Activity = 'alert' | 'announcement' | 'clock' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'share';
 
 interface Hold {
   activity: Activity;
@@ -67,7 +66,6 @@ export default class BusyService extends DuruService {
     film: () => this.isCutOff || this.socket.isOwnFilmOn,
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
-    setup: () => false, // the page that sets up new boxes reports this itself
     // A share has two signs, which don't begin and end together: the capture on this device, and the picture on a
     // display.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,

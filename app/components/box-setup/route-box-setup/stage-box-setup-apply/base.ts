@@ -58,7 +58,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { onHideHeader } = args;
-    this.busy.hold(this, 'setup', () => this.state !== 'none');
+    this.busy.hold(this, 'form', () => this.state !== 'none');
     registerDestructor(this, () => queueMicrotask(() => onHideHeader(false)));
     if (this.showInterfaceSelection) void this.loadInterfaces();
     if (this.report) void this.resume();

@@ -2,7 +2,6 @@ import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
-import { guardReloadKey } from '../../reload-key.ts';
 import { sharingNotice } from '../../still-sharing.ts';
 
 /** Links with this scheme open the application. */
@@ -76,7 +75,6 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   const note = (isClosed: boolean) => void (platform.closed = isClosed);
   shell.window.isClosed().then(note, (error: unknown) => logger.error('the window may be closed', { error }));
 
-  guardReloadKey(platform);
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
   if (shell.info.system === 'mac') followQuitKey(shell, platform);
 }

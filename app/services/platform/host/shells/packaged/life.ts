@@ -3,7 +3,15 @@ import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
-import { guardReloadKey } from '../../reload-key.ts';
+
+/**
+ * Keeps F5 and Control-R from reloading the page. Teachers press F5 for slide shows while they share, and a reload ends
+ * a share. Control-Shift-R still reloads.
+ */
+function blockReloadKey(event: KeyboardEvent) {
+  const { ctrlKey, key, shiftKey } = event;
+  if (key === 'F5' || (key.toLowerCase() === 'r' && ctrlKey && !shiftKey)) event.preventDefault();
+}
 
 /**
  * Follows links into the application, may enter the default room when the user starts it again, and tells the client
@@ -28,7 +36,7 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
       });
     }),
   ];
-  guardReloadKey(platform);
+  document.addEventListener('keydown', blockReloadKey, { capture: true, signal });
   for (const stop of stopped) signal.addEventListener('abort', stop);
   background.connect().catch((error: unknown) => logger.error('failed to listen for links', { error }));
 }
