@@ -4,7 +4,6 @@ import type { HostApi } from './api.ts';
 import type { Bridge } from './bridge.ts';
 import type { SteeredBrowser } from './browser.ts';
 import type { Presence } from './presence.ts';
-import { watchPulse } from './pulse.ts';
 import { info } from './system.ts';
 
 /** What is to follow when the browser has ended: nothing, the next start at once, or one after a pause. */
@@ -25,8 +24,7 @@ interface Options {
 }
 
 export function createEnding({ bridge, browser, note, presence, window }: Options) {
-  const { end: closeBrowser, exited, pipe, session } = browser;
-  const hangs = watchPulse(pipe, session);
+  const { end: closeBrowser, exited } = browser;
   let ending: Promise<void> | undefined;
   /** Stays `crash` if nobody wanted the browser to end. */
   let outcome: Outcome = 'crash';
@@ -46,17 +44,6 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
   /** Quits the application. The client can end its share first, but has only some seconds for that. */
   const quit = (shutdown = false) => (ending ??= end(shutdown));
 
-  /**
-   * Ends a page that hangs, by starting the whole browser again. The browser doesn't let the host end only the page
-   * while a reload waits for it. And if the user has tried to close the window, that would still happen then.
-   */
-  async function reviveHanging() {
-    if (!(await hangs()) || ending) return;
-    note('the page hangs');
-    outcome = 'restart';
-    ending = closeBrowser();
-  }
-
   return {
     quit,
     isEnding: () => Boolean(ending),
@@ -75,7 +62,6 @@ export function createEnding({ bridge, browser, note, presence, window }: Option
       if (ending) return void (outcome = 'restart');
       window.show().catch((error: Error) => console.warn(error.message));
       void bridge.raise('launched', null);
-      reviveHanging().catch((error: Error) => console.warn(error.message));
     },
 
     /**

@@ -6,7 +6,6 @@ import type { Page } from '@playwright/test';
 import { TITLE } from './applets.ts';
 import { pdf } from './content.ts';
 import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
-import { raiseEmergency } from './emergencies.ts';
 
 /** Sends real keys to the focused window. The browser's own shortcuts ignore the keys that Playwright sends. */
 const type = (desktop: Desktop, ...keys: string[]) => desktop.command('xdotool', 'key', ...keys);
@@ -157,40 +156,4 @@ test('closing the window before a reload has come only hides it', async ({ deskt
   expect(await desktop.launch().exited).toBe(0);
   await expect.poll(() => titles(desktop)).toContain('Duru');
   expect(page.isClosed()).toBe(false);
-});
-
-test('a page that hangs comes back at a second start, also after tries to close it, and shows an emergency', async ({
-  backend,
-  desktop,
-}) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  const isReloaded = await watchReload(page);
-  // A page that shows a dialog of the browser gives no sign of life either, but it waits for its user.
-  await page.evaluate(() => void setTimeout(() => alert('Still there?')));
-  expect(await desktop.launch().exited).toBe(0);
-  await page.waitForTimeout(12_000);
-  await type(desktop, 'Return');
-  await expect.poll(isReloaded).toBe(false);
-
-  // Nor does a page that gets no time on a busy computer.
-  const browser = await page.context().browser()!.newBrowserCDPSession();
-  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
-  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
-  for (const id of pages) process.kill(id, 'SIGSTOP');
-  expect(await desktop.launch().exited).toBe(0);
-  await page.waitForTimeout(15_000);
-  for (const id of pages) process.kill(id, 'SIGCONT');
-  await expect.poll(isReloaded).toBe(false);
-
-  await page.evaluate(() => {
-    setTimeout(() => {
-      for (;;);
-    });
-  });
-  await raiseEmergency(backend);
-  for (let tries = 0; tries < 3; tries += 1) await desktop.command('wmctrl', '-c', 'Duru');
-  expect(await desktop.launch().exited).toBe(0);
-  // On a busy machine, it takes long until the page has had the processor for ten seconds.
-  await expect.poll(() => titles(desktop), { timeout: 150_000 }).toContain('Emergency Alert');
 });
