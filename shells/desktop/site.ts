@@ -4,13 +4,12 @@
  */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import nodePath, { posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { lookup } from 'mrmime';
-import { copyOf } from './copy.ts';
 
 interface Options {
   dist: string;
@@ -54,8 +53,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   async function canBeMissing(path: string) {
     const [, folder = '', name] = path.split('/');
     if (name === undefined) return false;
-    const { folders } = await copyOf(dist);
-    return ['new', 'opened'].includes(folder) || folders.has(fileIn(dist, folder) ?? '');
+    return ['new', 'opened'].includes(folder) || (await look(fileIn(dist, folder)))?.isDirectory() === true;
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -73,10 +71,9 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const file = opened.get(path);
     if (file) return sendRange(file, request, response);
 
-    const { files } = await copyOf(dist);
-    const asset = fileIn(dist, path) ?? '';
-    const found = files.get(asset);
-    if (found && !asset.endsWith('.html')) return sendRange(asset, request, response, found);
+    const asset = fileIn(dist, path);
+    const found = (await look(asset))?.isFile() ? asset : null;
+    if (found && !found.endsWith('.html')) return sendRange(found, request, response);
     // A path without a file usually means a screen of the client. It gets the client's page, whose router then shows
     // the screen.
     const isPage = found || !(await canBeMissing(path));
@@ -84,11 +81,10 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const own = pages.get(path);
     if (own) return void response.writeHead(200, headersFor(own)).end(own);
     await ready;
-    const page = configure(String(found ?? files.get(nodePath.join(dist, 'index.html'))));
+    const page = configure(await readFile(found ?? nodePath.join(dist, 'index.html'), 'utf8'));
     response.writeHead(200, headersFor(page)).end(page);
   }
 
-  copyOf(dist).catch((error: Error) => console.warn(`the client can't be read: ${error.message}`));
   const server = createServer((request, response) => {
     answer(request, response).catch(async (error: Error) => {
       console.warn(`${request.method} failed: ${error.message}`);
@@ -151,9 +147,12 @@ export function fileIn(folder: string, address: string, { join, relative, isAbso
   return isAbsolute(way) || way.split(sep)[0] === '..' ? null : file;
 }
 
-/** Sends the file, or the part of it that the browser has asked for. `content` is what the file holds, if it is known. */
-async function sendRange(file: string, request: IncomingMessage, response: ServerResponse, content?: Buffer) {
-  const size = content ? content.length : (await stat(file).catch(() => null))?.size;
+/** Resolves with null if there is no such file or folder. */
+const look = async (path: string | null) => (path === null ? null : stat(path).catch(() => null));
+
+/** Sends the file, or the part of it that the browser has asked for. */
+async function sendRange(file: string, request: IncomingMessage, response: ServerResponse) {
+  const size = (await look(file))?.size;
   if (size === undefined) return void response.writeHead(404).end();
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
   const start = Number(first ?? 0);
@@ -166,7 +165,6 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
     ...(first && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (size === 0) return void response.end();
-  if (content) return void response.end(content.subarray(start, end + 1));
   const stream = createReadStream(file, { start, end });
   stream.on('error', () => response.destroy());
   response.on('close', () => stream.destroy()); // close the file even if the browser stops reading early

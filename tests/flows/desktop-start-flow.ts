@@ -6,7 +6,6 @@ import {
   enterRoom,
   expect,
   logIn,
-  reload,
   shareButton,
   startDisplay,
   test,
@@ -154,15 +153,4 @@ test('a start while the client’s files are being replaced waits for them', asy
   await page.waitForEvent('load');
   await rename(join(dist, 'next.html'), join(dist, 'index.html'));
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
-});
-
-test('an update of the client’s files reaches the application only at its next start', async ({ desktop }) => {
-  const dist = join(desktop.folder, 'dist');
-  await cp(process.env.DURU_DIST ?? 'dist', dist, { recursive: true });
-  const page = await desktop.start({ env: { DURU_DIST: dist } });
-  await enterRoom(page);
-  await rm(join(dist, 'assets'), { recursive: true });
-  await writeFile(join(dist, 'index.html'), 'the next client');
-  await reload(page);
-  await expect(page.getByLabel('Room Filter').or(shareButton(page))).toBeVisible();
 });
