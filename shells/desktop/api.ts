@@ -249,10 +249,7 @@ export interface HostApi {
     addresses(): Promise<string[]>;
     /** On Windows, creates or deletes a file that tells other programs whether the client uses a room. */
     markActive(on: boolean): Promise<void>;
-    /**
-     * Sets whether Windows or macOS starts the application when the user signs in to the computer. Rejects if the system
-     * doesn't allow it.
-     */
+    /** Sets whether Windows or macOS starts the application when the user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
     openDevTools(): Promise<void>;
     /** Makes the browser crash, to test how the application recovers. */

@@ -1,7 +1,4 @@
-/**
- * Lets the system start the application when its user signs in to the computer. On Linux, this does nothing. Schools can
- * forbid it, and users can switch it off in the system's own settings.
- */
+/** Lets the system start the application when its user signs in to the computer. On Linux, this does nothing. */
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -15,11 +12,7 @@ export const AT_LOGIN = '--was-opened-at-login';
 export const OWN_START = [process.execPath, ...process.execArgv, process.argv[1] ?? ''];
 const COMMAND = [...OWN_START, AT_LOGIN];
 
-const WINDOWS = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion`;
-const KEY = String.raw`${WINDOWS}\Run`;
-/** Holds what the user has chosen in the settings of Windows. An odd first byte means that the program doesn't start. */
-const CHOICES = String.raw`${WINDOWS}\Explorer\StartupApproved\Run`;
-const OFF = /REG_BINARY\s+[\dA-F][13579BDF]/i;
+const KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
 const NAME = 'Duru';
 
 /**
@@ -30,12 +23,9 @@ async function setOnWindows(on: boolean) {
   const line = COMMAND.map((part) => `"${part}"`).join(' ');
   // Is null if there is no entry. If the application was moved, its entry still holds the old command line.
   const entry = await runProgram('reg', ['QUERY', KEY, '/v', NAME]);
-  if (on ? !entry?.includes(line) : entry !== null) {
-    const change = on ? ['ADD', KEY, '/v', NAME, '/t', 'REG_SZ', '/d', line, '/f'] : ['DELETE', KEY, '/v', NAME, '/f'];
-    if ((await runProgram('reg', change)) === null) throw new Error('the registry can’t be changed');
-  }
-  const choice = on && (await runProgram('reg', ['QUERY', CHOICES, '/v', NAME]));
-  if (choice && OFF.test(choice)) throw new Error('the settings of Windows forbid it');
+  if (on ? entry?.includes(line) : entry === null) return;
+  if (on) await runProgram('reg', ['ADD', KEY, '/v', NAME, '/t', 'REG_SZ', '/d', line, '/f']);
+  else await runProgram('reg', ['DELETE', KEY, '/v', NAME, '/f']);
 }
 
 const AGENT = join(homedir(), 'Library', 'LaunchAgents', 'duru.plist');

@@ -178,16 +178,10 @@ test('the application opens at login for as long as its user wants it, and then 
   await expect.poll(titles).toContain('Duru');
   await hidden.getByRole('button', { name: 'Settings' }).click();
   await hidden.getByRole('button', { name: 'Preferences' }).click();
-  const onWindows = hidden.getByRole('button', { name: 'Open At Login' });
-  await onWindows.click();
+  await hidden.getByRole('button', { name: 'Open At Login' }).click();
   await expect
     .poll(() => desktop.calls('reg'))
     .toContainEqual({ args: ['DELETE', expect.stringMatching(/Run$/), '/v', 'Duru', '/f'] });
-  // Schools can lock the registry.
-  await desktop.script('reg', [{ steps: [{ exit: 1 }] }]);
-  await press(onWindows);
-  await expect(hidden.getByText("This is decided by your computer's settings.")).toBeVisible();
-  await expect(onWindows).toBeDisabled();
 });
 
 test('links of its own lead into the application, and without a tray the settings end it', async ({ desktop }) => {

@@ -261,15 +261,8 @@ export default class PlatformService extends Capabilities {
     return kindOfNotice({ wrapper: this.wrapper, appOnly, focused, permission, window });
   }
 
-  async applyOpenAtLogin(wanted: boolean) {
-    if (!this.hasOpenAtLogin) return;
-    try {
-      await this.host.system.setOpenAtLogin(wanted);
-      this.isOpenAtLoginRefused = false;
-    } catch (error) {
-      this.logger.warn('the system refuses a change of what opens at login', { error, wanted });
-      this.isOpenAtLoginRefused = true;
-    }
+  applyOpenAtLogin(wanted: boolean) {
+    if (this.hasOpenAtLogin) this.host.system.setOpenAtLogin(wanted);
   }
 
   async setDebugLogging() {

@@ -83,8 +83,6 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked iosModel = '';
   /** The desktop application runs without being installed. */
   @tracked isPortable = false;
-  /** The system has refused the last change of whether it opens the application at login. */
-  @tracked isOpenAtLoginRefused = false;
   @tracked isHttpsContext = false;
   @tracked isPwa = false;
   /**

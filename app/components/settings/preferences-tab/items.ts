@@ -51,13 +51,12 @@ export const ITEMS: Item[] = [
     label: 'preferences_tab.open_at_login_checkbox',
     description: 'preferences_tab.open_at_login_description',
     isShown: ({ platform }) => platform.hasOpenAtLogin,
-    isOn: ({ platform, storage }) => storage.openAtLogin !== platform.isOpenAtLoginRefused,
+    isOn: ({ storage }) => storage.openAtLogin,
     toggle: ({ platform, storage }) => {
       const isWanted = !storage.openAtLogin;
       void storage.write('open_at_login', isWanted);
-      void platform.applyOpenAtLogin(isWanted);
+      platform.applyOpenAtLogin(isWanted);
     },
-    obstacle: ({ platform }) => (platform.isOpenAtLoginRefused ? 'preferences_tab.open_at_login_warning' : null),
   },
   {
     name: 'Enable Nearby Rooms',

@@ -308,8 +308,7 @@ export interface SystemOperations {
   /** Opens the share sheet of a phone for this file, which is given as a data URL. */
   saveToShareSheet: (file: string) => Promise<void>;
   hidePhoneSplash: () => void;
-  /** Rejects if the system doesn't allow it. */
-  setOpenAtLogin: (on: boolean) => Promise<void>;
+  setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crashApp: () => void;
   /** Ends the application. */

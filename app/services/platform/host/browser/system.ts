@@ -38,7 +38,7 @@ export const system: SystemOperations = {
   mayUseCameras,
   saveToShareSheet: () => Promise.resolve(),
   hidePhoneSplash: nothing,
-  setOpenAtLogin: () => Promise.resolve(),
+  setOpenAtLogin: nothing,
   openDevTools: nothing,
   crashApp: nothing,
   quitApp: null,

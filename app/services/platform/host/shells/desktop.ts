@@ -110,7 +110,7 @@ export const createHost: CreateHost = (platform) => {
       ...browser.system,
       openAuthPage: signInWindow(shell, browser.system.openAuthPage),
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
-      setOpenAtLogin: shell.system.openAtLogin,
+      setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
       markActiveOnDisk: (active) => wish('telling whether a room is in use', shell.system.markActive(active)),
       insomnia: keepAwake(modules, platform),
       openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
