@@ -96,8 +96,8 @@ const CONFIGURATION = {
   profiling_mode: devices(oneOfP(ProfilingModes)),
   /** What the user last shared over WebRTC: "monitor" is a screen, "window" a window, and "browser" a tab. */
   webrtc_display_surface: devices(stringP),
-  /** The volume that was last set for a display, from 0 to 1. */
-  volume: persons(numberP),
+  /** The volume that was last set for a display, from 0 to 1. It suits the room in which the computer stands. */
+  volume: devices(numberP),
   mute: persons(booleanP),
   locale_preference: persons(stringP),
   proxy_username: persons(stringP),

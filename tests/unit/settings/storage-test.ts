@@ -113,6 +113,13 @@ module('Settings and session data on the device', function (hooks) {
     assert.deepEqual(stored(sessionKey), { authenticated: {}, authType: 'saml', room_codes: { 1: '1234' } });
   });
 
+  test('a sign-out leaves the volume that a teacher has chosen for the room', async function (assert) {
+    const { session } = await startTab();
+    session.write('config', { mute: true, volume: 0.3 });
+    session.forgetPerson();
+    assert.deepEqual(session.read('config'), { volume: 0.3 });
+  });
+
   const broken = () => {
     throw new Error('this browser has no database');
   };
