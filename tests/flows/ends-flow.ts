@@ -9,7 +9,6 @@ import {
   enterRoom,
   expect,
   frames,
-  logOut,
   openRoom,
   press,
   test,
@@ -186,11 +185,6 @@ test('the countdown ends with the last display only after a question, which goes
   await press(button(page, 'Stop'));
   await button(page, 'Confirm Option').click();
   await expect.poll(() => running(box)).toEqual([]);
-
-  await start(box, ['share', 'countdown']);
-  await logOut(page);
-  await expect(page.getByText('Leaving the room will also stop what you are showing on the displays.')).toBeVisible();
-  expect(running(box)).toEqual(['countdown', 'share']);
 });
 
 test('nobody is asked before a film ends with the visit, but the browser asks before a clock does', async ({

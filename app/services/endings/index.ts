@@ -14,7 +14,6 @@ import type TimerService from '../timer/index.ts';
  * | ------------------ | ------------------------------------------------------------------------- |
  * | a share or a film  | the room's applet, such as a quiz, but not Live Captions and a whiteboard |
  * | the last display   | the room's countdown; the user is asked first                             |
- * | the user's visit   | what this client shows on the displays; the user is asked about clocks    |
  *
  * Students who stop their own share end no applet with it: the class goes on with its quiz.
  */
@@ -43,11 +42,5 @@ export default class EndingsService extends DuruService {
       endsApplet &&
         socket.stopApplet().catch((error: unknown) => this.logger.warn('the applet did not stop', { error })),
     ]);
-  }
-
-  /** What this client shows on the room's displays. The box takes it off when the user leaves the room. */
-  get endsWithVisit() {
-    const { socket } = this;
-    return socket.displays.filter((display) => socket.displayIsMine(display) && !socket.displayHidden(display));
   }
 }
