@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
-import { untilRead } from './client.ts';
+import { doubleClick } from './client.ts';
 import { enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 /** Stands in for the program that brings a room's USB devices to a computer. */
@@ -84,17 +84,11 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await button.click();
   await expect(page.getByText('Another presenter is connected to USB devices in this room.')).toBeVisible();
   await page.getByRole('button', { name: 'Confirm Option' }).click();
-  // The second half of a double press comes as soon as the button has turned.
-  const pressing = camera.evaluate(async (item) => {
-    const find = () => item.querySelector('button:enabled[aria-label="Disconnect"]');
-    while (!find()) await new Promise((resolve) => setTimeout(resolve));
-    const button = find();
-    button?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-    button?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
-  });
-  await camera.getByRole('button', { name: 'Connect', exact: true }).click();
-  await pressing;
-  await untilRead(camera.getByRole('button', { name: 'Disconnect' }));
+  await doubleClick(
+    page,
+    camera.getByRole('button', { name: 'Connect', exact: true }),
+    camera.getByRole('button', { name: 'Disconnect' }),
+  );
   expect(program.devices.get('1')?.user).toBe('own');
   await camera.getByRole('button', { name: 'Disconnect' }).click();
   await expect(camera.getByRole('button', { name: 'Connect', exact: true })).toBeVisible();
