@@ -198,7 +198,6 @@ export interface HostApi {
     get(name: string): Promise<string | null>;
     /** Stores a short text, such as a key: some stores cut long ones. Resolves with false if there is no open store. */
     set(name: string, text: string): Promise<boolean>;
-    remove(name: string): Promise<void>;
   };
   /** The proxy of the network. It may ask for a login before the client reaches its backend. */
   proxy: {

@@ -15,7 +15,6 @@ interface Tool {
   program: string;
   read: (name: string) => string[];
   write: (name: string, text: string) => { args: string[]; input: string };
-  remove: (name: string) => string[];
 }
 
 const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
@@ -26,20 +25,15 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
       args: ['store', '--label', `Duru: ${name}`, 'application', 'duru', 'name', name],
       input,
     }),
-    remove: (name) => ['clear', 'application', 'duru', 'name', name],
   },
   darwin: {
     program: 'security',
     read: (name) => ['find-generic-password', '-s', 'Duru', '-a', name, '-w'],
     write: (name, text) => ({ args: ['-i'], input: `add-generic-password -U -s Duru -a ${name} -w ${text}\n` }),
-    remove: (name) => ['delete-generic-password', '-s', 'Duru', '-a', name],
   },
 };
 
-/**
- * Is true once the password store has failed to answer in time. From then on, the host reads and stores no more
- * secrets, but still deletes them.
- */
+/** Is true once the password store has failed to answer in time. From then on, the host doesn't ask it any more. */
 let isSilent = false;
 
 /**
@@ -61,8 +55,7 @@ function run(program: string, args: string[], input = ''): Promise<string | null
   });
 }
 
-const tool = TOOLS[process.platform];
-const answering = () => (isSilent ? undefined : tool);
+const answering = () => (isSilent ? undefined : TOOLS[process.platform]);
 
 /** Encodes a text, so that the command of the password store can't take a part of it for an instruction. */
 const plain = (text: string) => Buffer.from(text).toString('base64url');
@@ -78,10 +71,5 @@ export const secrets: HostApi['secrets'] = {
     if (!system) return false;
     const { args, input } = system.write(plain(name), plain(text));
     return (await run(system.program, args, input)) !== null;
-  },
-  async remove(name) {
-    if (!tool) return;
-    const removed = run(tool.program, tool.remove(plain(name)));
-    if (!isSilent) await removed;
   },
 };

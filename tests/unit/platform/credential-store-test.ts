@@ -1,7 +1,6 @@
 import { module, test } from 'qunit';
 import type { DesktopApi } from '../../../shells/desktop/api.ts';
 import { EncryptedStore } from 'duru/lib/device-storage/secret-store';
-import { CredentialStore } from 'duru/services/platform/host/shells/desktop/secrets';
 
 const NAME = 'duru:storage:saved_users';
 /** The system's own tool silently cuts texts at this length. */
@@ -21,21 +20,17 @@ class System {
       if (!this.isLocked) this.texts.set(name, text.slice(0, LONGEST));
       return Promise.resolve(!this.isLocked);
     },
-    remove: (name) => {
-      if (!this.isLocked) this.texts.delete(name);
-      return Promise.resolve();
-    },
   };
 
   /** Starts the client anew, while this store is open or locked. */
   start(isLocked = false) {
     this.isLocked = isLocked;
-    return new CredentialStore({ secrets: this.secrets } as DesktopApi);
+    return new EncryptedStore(this.secrets);
   }
 }
 
-const read = async (store: CredentialStore) => JSON.parse((await store.get(NAME)) ?? 'null') as unknown;
-const write = (store: CredentialStore, value: unknown) => store.set(NAME, JSON.stringify(value));
+const read = async (store: EncryptedStore) => JSON.parse((await store.get(NAME)) ?? 'null') as unknown;
+const write = (store: EncryptedStore, value: unknown) => store.set(NAME, JSON.stringify(value));
 
 module('Secrets of the desktop application', function (hooks) {
   hooks.beforeEach(() => new EncryptedStore().delete(NAME));
@@ -68,43 +63,5 @@ module('Secrets of the desktop application', function (hooks) {
     assert.strictEqual(await read(store), null);
     await write(store, boxes(2, 'Library'));
     assert.deepEqual(await read(system.start()), boxes(2, 'Library'));
-  });
-
-  const [gym, library] = [boxes(2, 'Gym'), boxes(1, 'Library')];
-  const savedUser = (label: string) => ({ authToken: 'a token', email: 'amira@harbourview.example', label });
-  const cases: [what: string, inSystem: unknown, beside: unknown, found: unknown][] = [
-    ['a list', gym, undefined, gym],
-    ['a list, and a newer one that was written while it was locked', gym, library, [...gym, ...library]],
-    ['a saved user, who was entered again', [savedUser('Library')], [savedUser('Gym')], [savedUser('Gym')]],
-    ['a record, and a newer one', { password: 'old' }, { password: 'new' }, { password: 'new' }],
-  ];
-  for (const [what, inSystem, beside, found] of cases) {
-    test(`what an earlier version has left moves over: ${what}`, async function (assert) {
-      const system = new System();
-      system.texts.set(NAME, JSON.stringify(inSystem));
-      if (beside) await new EncryptedStore().set(NAME, JSON.stringify(beside));
-
-      assert.deepEqual((await read(system.start(true))) ?? undefined, beside, 'not yet, while the store is locked');
-      const transaction = IDBDatabase.prototype.transaction;
-      IDBDatabase.prototype.transaction = function (names, mode, options) {
-        if (mode === 'readwrite') throw new Error('the disk is full');
-        return transaction.call(this, names, mode, options);
-      };
-      const onFullDisk = await read(system.start());
-      IDBDatabase.prototype.transaction = transaction;
-      assert.deepEqual(onFullDisk, found);
-      assert.true(system.texts.has(NAME), 'it stays where it is until the new place holds it');
-
-      assert.deepEqual(await read(system.start()), found);
-      assert.false(system.texts.has(NAME));
-      assert.deepEqual(await read(system.start()), found);
-    });
-  }
-
-  test('a list that was cut in the system’s store is no list, and stays there', async function (assert) {
-    const system = new System();
-    await system.secrets.set(NAME, JSON.stringify(boxes(60, 'Gym')));
-    assert.strictEqual(await read(system.start()), null);
-    assert.true(system.texts.has(NAME));
   });
 });

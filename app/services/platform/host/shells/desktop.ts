@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../../../../shells/desktop/api.ts';
-import { localStorageStore, type KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
+import type { KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
+import { EncryptedStore } from '../../../../lib/device-storage/secret-store.ts';
 import { isPrivateAddress } from '../../../network/address.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
@@ -22,7 +23,6 @@ import { createPrograms } from './desktop/programs.ts';
 import { keepProxyLogin } from './desktop/proxy-login.ts';
 import { createReceivers } from './desktop/receivers.ts';
 import { createRights } from './desktop/rights.ts';
-import { CredentialStore } from './desktop/secrets.ts';
 import { signInWindow } from './desktop/sign-in-window.ts';
 import { followVolume } from './desktop/volume.ts';
 import { createWifi } from './desktop/wifi.ts';
@@ -30,23 +30,10 @@ import { createWindow } from './desktop/window.ts';
 
 export function createTextStore(): KeyValueStore {
   const { texts } = globalThis.duruHost as DesktopApi;
-  const { name, read, remove } = localStorageStore;
-  return {
-    name,
-    // Earlier versions kept the texts in the browser.
-    read: async (key) => (await texts.read(key)) ?? read(key),
-    write: async (key, text) => {
-      await texts.write(key, text);
-      await remove(key);
-    },
-    remove: async (key) => {
-      await remove(key);
-      await texts.remove(key);
-    },
-  };
+  return { name: 'desktop', ...texts };
 }
 
-export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
+export const createSecretStore = () => new EncryptedStore((globalThis.duruHost as DesktopApi).secrets);
 
 /**
  * Waits until the window no longer fills the screen for the page before this one. Otherwise the whiteboard would take it
