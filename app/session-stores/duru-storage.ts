@@ -1,7 +1,6 @@
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import BaseStore from 'ember-simple-auth/session-stores/base';
-import { join } from '../lib/device-storage/join.ts';
 import { textStore } from '../lib/device-storage/key-value-store.ts';
 import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
 import { valueAt, withValue } from '../lib/device-storage/paths.ts';
@@ -156,9 +155,9 @@ export default abstract class DuruStorage extends BaseStore {
     const texts = await Promise.all(paths.map((path) => this.#reveal(path)));
     const record = paths.reduce((open, path, index) => {
       const text = texts[index];
-      // The record itself can contain newer secrets, from a time when the protected store didn't work. Join them with
-      // those from the protected store.
-      return text === undefined ? open : withValue(open, path, join(tryParseJson(text), valueAt(stored, path)));
+      // If the record itself holds the secret, that one is newer: the protected store didn't work when it was written.
+      const isHidden = text !== undefined && valueAt(stored, path) === undefined;
+      return isHidden ? withValue(open, path, tryParseJson(text)) : open;
     }, stored);
     if (this.secrets && paths.some((path) => valueAt(stored, path) !== undefined)) void this.persist(record);
     return record;

@@ -2,7 +2,6 @@ import type { DBSchema } from 'idb';
 import Logger from '../logger/index.ts';
 import { uuid } from '../util/uuid.ts';
 import { lazyDatabase } from './database.ts';
-import { join } from './join.ts';
 
 /** Stores JSON texts in encrypted form. */
 export interface SecretStore {
@@ -24,7 +23,7 @@ export interface KeyKeeper {
   set(name: string, text: string): Promise<boolean>;
 }
 
-interface Sealed {
+interface Secret {
   iv: Uint8Array<ArrayBuffer>;
   data: ArrayBuffer;
   /**
@@ -34,17 +33,10 @@ interface Sealed {
   keyName?: string;
 }
 
-interface Secret extends Sealed {
-  /**
-   * Older parts of the secret that the client hadn't read when it wrote this part. It may be able to read them later.
-   */
-  unread?: Sealed[];
-}
-
 interface Schema extends DBSchema {
   /**
    * Holds the browser's own key for the secrets, which is used when the `KeyKeeper`, such as the system's key store, is
-   * missing or fails. Also holds the name of the newest key in the `KeyKeeper`.
+   * missing or locked. Also holds the name of the key in the `KeyKeeper`.
    */
   keys: { key: string; value: CryptoKey | string };
   secrets: { key: string; value: Secret };
@@ -69,98 +61,61 @@ const importKey = (text: string) =>
     USES,
   );
 
-const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, newest];
-
 /**
  * Encrypts secrets and stores them in the browser's database. Without a `KeyKeeper`, the browser holds the key: this
  * page can use the key, but can't read it.
  */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
-  /**
-   * For each secret, the stored texts that the client hasn't decrypted yet, for example because their key is locked.
-   * `set` keeps them beside the new text.
-   */
-  #unread = new Map<string, Sealed[]>();
-  #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
-  #fetchedKeys = new Map<string, Promise<CryptoKey | undefined>>();
+  #kept?: Promise<{ key: CryptoKey; keyName?: string }>;
 
   constructor(private keeper?: KeyKeeper) {}
 
+  /** Resolves with undefined if there is no such secret, or if its key can't be read at this start. */
   async get(name: string) {
     const secret = await (await openDatabase()).get('secrets', name);
     if (!secret) return undefined;
-    const texts: string[] = [];
-    const unread: Sealed[] = [];
-    for (const part of partsOf(secret)) {
-      try {
-        texts.push(await this.#open(part));
-      } catch (error) {
-        this.#logger.warn('a secret can’t be read at this start', { name, error });
-        unread.push(part);
-      }
+    const { data, iv, keyName } = secret;
+    try {
+      const key = keyName === undefined ? await this.#ownKey() : await this.#fetchKey(keyName);
+      return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
+    } catch (error) {
+      this.#logger.warn('a secret can’t be read at this start', { name, error });
+      return undefined;
     }
-    this.#unread.set(name, unread);
-    return texts.length > 1 ? JSON.stringify(texts.map((text) => JSON.parse(text) as unknown).reduce(join)) : texts[0];
   }
 
   async set(name: string, text: string) {
-    const { key, ...keyName } = await this.#keyForWriting();
+    // Tokens must not lie in the clear while the keeper is locked, so the browser's own key stands in.
+    this.#kept ??= this.#keptKey().catch(async () => ({ key: await this.#ownKey() }));
+    const { key, ...keyName } = await this.#kept;
     const iv = crypto.getRandomValues(new Uint8Array(12));
     const data = await crypto.subtle.encrypt({ name: ALGORITHM, iv }, key, new TextEncoder().encode(text));
     // Wait until this secret is on the disk, because the caller may then delete its own copy of it.
     const { store, done } = (await openDatabase()).transaction('secrets', 'readwrite', { durability: 'strict' });
-    const known = this.#unread.get(name);
-    const stored = known ? undefined : await store.get(name);
-    const unread = known ?? (stored ? partsOf(stored) : []);
-    await store.put({ iv, data, ...keyName, ...(unread.length > 0 && { unread }) }, name);
+    await store.put({ iv, data, ...keyName }, name);
     await done;
-    this.#unread.set(name, unread);
   }
 
   async delete(name: string) {
     await (await openDatabase()).delete('secrets', name);
-    this.#unread.delete(name);
   }
 
-  async #open({ data, iv, keyName }: Sealed) {
-    const key = keyName ? await this.#fetchKey(keyName) : await (await openDatabase()).get('keys', KEY);
-    if (!key || typeof key === 'string') throw new Error('the key of the secret is missing');
-    return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
-  }
-
-  /**
-   * Fetches a key from the `KeyKeeper`. Returns undefined while the keeper is locked, or when it doesn't know the key.
-   */
   async #fetchKey(keyName: string) {
-    const fetching = this.#fetchedKeys.get(keyName) ?? this.#askFor(keyName);
-    this.#fetchedKeys.set(keyName, fetching);
-    const key = await fetching;
-    if (!key) this.#fetchedKeys.delete(keyName);
-    return key;
+    const text = await this.keeper?.get(keyName);
+    if (!text) throw new Error('the key is missing or locked');
+    return importKey(text);
   }
 
-  async #askFor(keyName: string) {
-    const text = await this.keeper?.get(keyName).catch(() => null);
-    return text ? importKey(text) : undefined;
-  }
-
-  async #keyForWriting() {
-    if (!this.keeper) return { key: await this.#ownKey() };
-    this.#keptKey ??= this.#findKeptKey(this.keeper);
-    return this.#keptKey.catch(async () => ({ key: await this.#ownKey() }));
-  }
-
-  async #findKeptKey(keeper: KeyKeeper) {
+  /** Fetches the keeper's key, which is made only once: a locked keeper looks like one that has lost it. */
+  async #keptKey() {
+    if (!this.keeper) throw new Error('only the browser holds a key');
     const database = await openDatabase();
     const known = await database.get('keys', KEPT_KEY);
-    const knownKey = typeof known === 'string' && (await this.#fetchKey(known));
-    if (knownKey) return { key: knownKey, keyName: known };
-    // Give the new key a new name. The earlier key may still exist in a keeper that is only locked, and must not be
-    // overwritten.
+    if (typeof known === 'string') return { key: await this.#fetchKey(known), keyName: known };
     const keyName = `key:${uuid()}`;
     const text = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
-    const isKept = (await keeper.set(keyName, text)) && (await keeper.get(keyName)) === text;
+    const isKept = (await this.keeper.set(keyName, text)) && (await this.keeper.get(keyName)) === text;
     if (!isKept) throw new Error('the key could not be stored');
     await database.put('keys', keyName, KEPT_KEY);
     return { key: await importKey(text), keyName };

@@ -35,33 +35,25 @@ const write = (store: EncryptedStore, value: unknown) => store.set(NAME, JSON.st
 module('Secrets of the desktop application', function (hooks) {
   hooks.beforeEach(() => new EncryptedStore().delete(NAME));
 
-  test('a long list outlives a locked store, and joins what was written meanwhile', async function (assert) {
+  test('a long list outlives a locked store, which gets no second key, even if it has lost the first', async function (assert) {
     const system = new System();
-    const [known, first, second] = [boxes(60, 'Gym'), boxes(1, 'Library'), boxes(2, 'Library')];
+    const [known, newer] = [boxes(60, 'Gym'), boxes(2, 'Library')];
     await write(system.start(), known);
-    for (const text of system.texts.values()) assert.true(text.length < 100, 'the system keeps only a key');
+    assert.true([...system.texts.values()].join().length < 100, 'the system keeps only a key');
+    assert.strictEqual(await read(system.start(true)), null);
+    assert.deepEqual(await read(system.start()), known);
 
-    const locked = system.start(true);
-    assert.strictEqual(await read(locked), null);
-    await write(locked, first);
-    await write(locked, second);
-    const stillLocked = system.start(true);
-    assert.deepEqual(await read(stillLocked), second);
-    await write(stillLocked, first);
+    await write(system.start(true), newer);
+    assert.deepEqual(await read(system.start(true)), newer);
+    await write(system.start(), known);
+    assert.deepEqual(await read(system.start()), known);
+    assert.strictEqual(system.texts.size, 1);
 
-    const open = system.start();
-    assert.deepEqual(await read(open), [...known, ...first]);
-    await write(open, first);
-    assert.deepEqual(await read(system.start()), first, 'what was removed stays away');
-  });
-
-  test('a key that the system has lost for good hinders nobody', async function (assert) {
-    const system = new System();
-    await write(system.start(), boxes(3, 'Gym'));
     system.texts.clear();
     const store = system.start();
     assert.strictEqual(await read(store), null);
-    await write(store, boxes(2, 'Library'));
-    assert.deepEqual(await read(system.start()), boxes(2, 'Library'));
+    await write(store, newer);
+    assert.deepEqual(await read(system.start()), newer);
+    assert.strictEqual(system.texts.size, 0);
   });
 });
