@@ -135,12 +135,6 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await click(page, 'Whiteboard Insert Text');
   await page.mouse.click(700, 500);
   await page.keyboard.type('■');
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  await page.evaluate(() => navigator.clipboard.writeText(' Lava, ash and pumice'.repeat(10)));
-  await page.keyboard.press('Control+v');
-  await expect(page.locator('textarea'), 'a pasted text stays on the board').toHaveValue(/^■ Lava.*\n/);
-  for (let step = 0; step < 2; step++) await page.keyboard.press('Control+z');
-  await expect(page.locator('textarea'), 'a paste can be undone').toHaveValue('■');
   await click(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
   await expectColour(page, [550, 170], WHITE);
   await click(page, 'Whiteboard Pen', 'black');

@@ -1,4 +1,4 @@
-import { type FabricObject, IText, Point as KitPoint, Textbox, util } from 'fabric';
+import { type FabricObject, IText, Point as KitPoint, util } from 'fabric';
 import type { BoardItem } from '../board.ts';
 import type { Area, Point, Size } from '../geometry.ts';
 import { type ColourTool, isFreehandTool, isShapeTool, type Tool } from '../tools.ts';
@@ -88,9 +88,6 @@ export default class Sheet {
       field.maxLength = LONGEST_TEXT;
       // The text is typed into a field that nobody sees. iPhones enlarge the whole page for a field with smaller letters.
       field.style.fontSize = '16px';
-      field.addEventListener('input', ({ inputType }) => {
-        if (inputType === 'insertFromPaste') this.breakLines(target, field);
-      });
     });
     this.#surface.on('text:changed', ({ target }) => turn(target));
     this.#surface.on('text:editing:exited', () => {
@@ -317,24 +314,6 @@ export default class Sheet {
     this.#surface.setActiveObject(text);
     text.enterEditing();
     this.#surface.changed();
-  }
-
-  /** Breaks the lines of a text at the edge of the board. The drawing kit would let a pasted sentence run out of it. */
-  private breakLines(text: IText, field: HTMLTextAreaElement) {
-    const [scale, , , , offset] = this.#surface.viewportTransform;
-    const { left, width } = text.getBoundingRect();
-    const isRtl = text.direction === 'rtl';
-    const space = isRtl ? left + width + offset / scale : (this.size.width - offset) / scale - left;
-    const { fontFamily, fontSize, scaleX } = text;
-    const broken = new Textbox(field.value, { fontFamily, fontSize, width: space / scaleX }).textLines.join('\n');
-    if (broken === field.value) return;
-    // Each new line break takes the place of a blank, so the caret stays where it is.
-    const { selectionEnd, selectionStart } = field;
-    // The browser can undo this, and the paste before it. If `value` were set, it could undo neither.
-    field.select();
-    document.execCommand('insertText', false, broken);
-    field.setSelectionRange(selectionStart, selectionEnd);
-    field.dispatchEvent(new InputEvent('input'));
   }
 
   get isWriting() {
