@@ -392,29 +392,6 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await expect(lastButton(page, 'Lines')).toHaveAttribute('aria-pressed', 'true');
 });
 
-test('a saved board holds the title that was drawn in a higher window', async ({ page, box: _box }) => {
-  await page.setViewportSize({ width: 1200, height: 1000 });
-  await enterRoom(page);
-  await openWhiteboard(page);
-  await drag(page, [
-    [300, 130],
-    [900, 130],
-  ]);
-  await expectColour(page, [600, 130], BLACK);
-  await resize(page, 1280, 640);
-  const download = page.waitForEvent('download');
-  await click(page, 'Whiteboard Options', 'Save to Device');
-  const jpeg = await readFile(await (await download).path());
-  const numDark = await page.evaluate(async (data) => {
-    const picture = await createImageBitmap(await (await fetch(`data:image/jpeg;base64,${data}`)).blob());
-    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
-    context?.drawImage(picture, 0, 0);
-    const { data: pixels = [] } = context?.getImageData(0, 0, picture.width, picture.height) ?? {};
-    return [...pixels].filter((value, index) => index % 4 === 0 && value < 50).length;
-  }, jpeg.toString('base64'));
-  expect(numDark).toBeGreaterThan(1000);
-});
-
 test('a picture of a display is drawn on, saved and copied; the boards stay as they were', async ({ page, box }) => {
   await shareColour(page, 'rgb(0, 128, 0)');
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);

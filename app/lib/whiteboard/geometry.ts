@@ -8,20 +8,6 @@ export interface Point {
   y: number;
 }
 
-export interface Area extends Size {
-  left: number;
-  top: number;
-}
-
-/** Returns the smallest area that holds all these areas. */
-export function around(areas: readonly Area[]): Area {
-  const left = Math.min(...areas.map((area) => area.left));
-  const top = Math.min(...areas.map((area) => area.top));
-  const right = Math.max(...areas.map((area) => area.left + area.width));
-  const bottom = Math.max(...areas.map((area) => area.top + area.height));
-  return { height: bottom - top, left, top, width: right - left };
-}
-
 /**
  * The size of the reference sheet, an imaginary sheet in the middle of the canvas, as large as it fits. All drawings
  * are measured on it, so their coordinates don't depend on the size of the window. Things beside the sheet have
@@ -75,22 +61,19 @@ export function calcPolygonPoints(outerRadius: number, innerRadius: number): Poi
   });
 }
 
-/** Browsers leave a larger canvas empty. */
-const LONGEST_SIDE = 16_384;
 /**
  * iPads leave a canvas with more than 4096 × 4096 pixels empty. This is a little less, because a canvas has whole pixels,
  * and rounding can add some.
  */
 const MOST_PIXELS = 4090 * 4090;
 
-/** How much an area can be scaled up, or must be scaled down, to become a picture. */
-const largestMultiplier = ({ height, width }: Size) =>
-  Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
+/** How much a board can be scaled up to become a picture. */
+const largestMultiplier = ({ height, width }: Size) => Math.sqrt(MOST_PIXELS / (height * width));
 
 /**
  * Returns how many times larger than the canvas a saved picture is. The saved picture is never smaller than the canvas
  * or the picture below the drawing. It is also at least 1280 pixels wide, or 720 pixels high if the canvas is narrower
- * than 16:9. Only what is too large for a browser gets smaller, such as a large photo or a long line of text.
+ * than 16:9. Only a photo that is too large for an iPad gets smaller.
  */
 export function exportMultiplier(canvas: Size, picture: Size | null) {
   const { width, height } = picture ?? canvas;

@@ -1,4 +1,4 @@
-import type { Area, Size } from './geometry.ts';
+import type { Size } from './geometry.ts';
 
 /** The kinds of paper that a board can have as its background. */
 export const gridTypes = [
@@ -92,32 +92,14 @@ const PATTERNS: Record<GridType, (size: Size) => Line[]> = {
   music: (size) => music(size, 20),
 };
 
-/** After this many pixels, a pattern looks the same again, both across and down. */
-const PERIODS: Record<GridType, number> = {
-  linesSmall: 25,
-  linesBig: 50,
-  squaresSmall: 25,
-  squaresBig: 50,
-  dotsSmall: 36,
-  dotsBig: 54,
-  handwritingSmall: 75,
-  handwritingBig: 150,
-  music: 160,
-};
-
 export const gridLines = (type: GridType, size: Size) => PATTERNS[type](size);
 
-/**
- * Draws a kind of paper, such as squares, without scaling it: a larger window shows more lines, not wider ones. The
- * lines are at the same places in every area.
- */
-export function paintGrid(context: CanvasRenderingContext2D, type: GridType, { height, left, top, width }: Area) {
-  const [x = 0, y = 0] = [left, top].map((edge) => Math.floor(edge / PERIODS[type]) * PERIODS[type]);
-  const size = { height: height + top - y, width: width + left - x };
+/** Draws a kind of paper, such as squares, without scaling it: a larger window shows more lines, not wider ones. */
+export function paintGrid(context: CanvasRenderingContext2D, type: GridType, size: Size) {
   context.save();
   // Whole coordinates lie between two rows of pixels, where a line one pixel wide would be blurred. Move the lines by
   // half a pixel, into the middle of a row.
-  context.translate(x + 0.5, y + 0.5);
+  context.translate(0.5, 0.5);
   for (const { from, to, dark, dashed, width = 1 } of gridLines(type, size)) {
     context.beginPath();
     context.lineWidth = width;

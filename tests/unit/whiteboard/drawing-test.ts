@@ -33,7 +33,6 @@ module('whiteboard: drawing', () => {
       ['a picture higher than wide', fitInto(size(960, 540), 1080 / 1920), size(1080, 1920), size(1080, 1920)],
       // iPads and browsers would save an empty picture.
       ['a photo of 48 megapixels', fitInto(size(960, 540), 8000 / 6000), size(8000, 6000), size(4723, 3542)],
-      ['a long line of text', size(80_000, 625), null, size(16_384, 128)],
     ];
     for (const [what, canvas, picture, saved] of cases) {
       const multiplier = exportMultiplier(canvas, picture);

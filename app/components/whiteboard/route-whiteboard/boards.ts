@@ -197,15 +197,11 @@ export default class Boards {
     this.data.setPreview(this.data.index, this.preview);
   }
 
-  /**
-   * Returns the board as a picture, to save, copy or send it. The picture also holds what was drawn beside this window, in
-   * one of another shape. A board with a background picture always has that picture's shape.
-   */
+  /** Returns the board as a picture, to save, copy or send it. */
   getDataUrl(format: 'jpeg' | 'png') {
     const { picture, sheet } = this;
-    const area = picture ? undefined : sheet.extent;
-    const { height, width } = area ?? sheet.size;
+    const { height, width } = sheet.size;
     const multiplier = exportMultiplier({ height, width }, picture && sizeOfPicture(picture));
-    return sheet.paint({ height: height * multiplier, width: width * multiplier }, area).toDataURL(`image/${format}`);
+    return sheet.paint({ height: height * multiplier, width: width * multiplier }).toDataURL(`image/${format}`);
   }
 }

@@ -1,6 +1,6 @@
 import { type FabricObject, IText, Point as KitPoint, util } from 'fabric';
 import type { BoardItem } from '../board.ts';
-import type { Area, Point, Size } from '../geometry.ts';
+import type { Point, Size } from '../geometry.ts';
 import { type ColourTool, isFreehandTool, isShapeTool, type Tool } from '../tools.ts';
 import { cursors } from './cursors.ts';
 import type { Draft } from './draft.ts';
@@ -131,14 +131,9 @@ export default class Sheet {
     this.#surface.changed();
   }
 
-  /** The area that holds all that is drawn, also beside the part that the window shows. */
-  get extent() {
-    return this.#surface.extent;
-  }
-
-  /** Returns a picture of the board, or of an area of it. */
-  paint(size: Size, area?: Area) {
-    return this.#surface.paint(size, area);
+  /** Returns a picture of the board. */
+  paint(size: Size) {
+    return this.#surface.paint(size);
   }
 
   // Boards

@@ -1,5 +1,5 @@
 import { Canvas, type FabricObject } from 'fabric';
-import { around, referenceFit, type Area, type Size } from '../geometry.ts';
+import { referenceFit, type Size } from '../geometry.ts';
 import { type GridType, paintGrid } from '../grids.ts';
 
 export interface Backdrop {
@@ -20,9 +20,6 @@ export default class Surface extends Canvas {
    * again.
    */
   #still?: { around: FabricObject; layers: Layers };
-
-  /** The area of which `paint` is drawing a picture. */
-  #painted?: Area;
 
   constructor(...args: ConstructorParameters<typeof Canvas>) {
     super(...args);
@@ -79,47 +76,28 @@ export default class Surface extends Canvas {
     context.canvas.style.opacity = '';
   }
 
-  /** The part of the board that the window shows, in the window's pixels. */
-  get view(): Area {
-    return { height: this.height, left: 0, top: 0, width: this.width };
-  }
-
-  /** The view, and all that was drawn beside it in a window of another shape. */
-  get extent() {
-    const [scale, , , , x, y] = this.viewportTransform;
-    const things = this.getObjects().map((object): Area => {
-      const { height, left, top, width } = object.getBoundingRect();
-      return { height: height * scale, left: left * scale + x, top: top * scale + y, width: width * scale };
-    });
-    return around([this.view, ...things]);
-  }
-
-  /** Returns a picture of an area of the board in the given size, without selection handles. */
-  paint({ width, height }: Size, area = this.view) {
+  /** Returns a picture of the whole board in the given size, without selection handles. */
+  paint({ width, height }: Size) {
     const picture = document.createElement('canvas');
     picture.width = Math.round(width);
     picture.height = Math.round(height);
     const context = picture.getContext('2d');
     if (!context) throw new Error('no 2D context');
-    context.scale(picture.width / area.width, picture.height / area.height);
-    context.translate(-area.left, -area.top);
-    this.#painted = area;
-    Object.assign(this, { skipControlsDrawing: true, skipOffscreen: false });
+    context.scale(picture.width / this.width, picture.height / this.height);
+    this.skipControlsDrawing = true;
     this.renderCanvas(context, this.getObjects());
-    Object.assign(this, { skipControlsDrawing: false, skipOffscreen: true });
-    this.#painted = undefined;
+    this.skipControlsDrawing = false;
     return picture;
   }
 
   _renderBackground(context: CanvasRenderingContext2D) {
-    const area = this.#painted ?? this.view;
-    const { height, left, top, width } = area;
+    const { height, width } = this;
     const { grid, picture } = this.backdrop;
     context.save();
     context.fillStyle = '#FFFFFF';
-    context.fillRect(left, top, width, height);
-    if (picture) context.drawImage(picture, 0, 0, this.width, this.height);
-    if (grid) paintGrid(context, grid, area);
+    context.fillRect(0, 0, width, height);
+    if (picture) context.drawImage(picture, 0, 0, width, height);
+    if (grid) paintGrid(context, grid, { width, height });
     context.restore();
   }
 
