@@ -14,8 +14,6 @@ export interface CustomBackgroundImage {
   createdAt: number;
   /** The file in which the installed application keeps the picture for the next visit. Is null where it can't. */
   file: OpaqueFile | null;
-  /** Whether this is a page of a PDF. */
-  isPage: boolean;
   src: string;
 }
 
@@ -35,13 +33,9 @@ interface Plan {
 const CACHE_LIMIT = 50;
 const PAGE_LIMIT = 50;
 const PAGE = { width: 1920, height: 1080 };
-/** Stands at the end of each stored page of a PDF. Browsers ignore what follows the picture. */
-const PAGE_SIGN = 'page of a PDF';
 
 const beginOf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
 const isPdf = (bytes: Uint8Array) => beginOf(bytes).includes('%PDF-');
-const endsAsPage = (bytes: Uint8Array) =>
-  new TextDecoder('latin1').decode(bytes.subarray(-PAGE_SIGN.length)) === PAGE_SIGN;
 const isSvg = (bytes: Uint8Array) => beginOf(bytes).trimStart().startsWith('<') && beginOf(bytes).includes('<svg');
 
 /**
@@ -121,13 +115,11 @@ export default class Backgrounds {
       try {
         const file = await platform.openFile('picture');
         if (!file) return;
-        const picture = await this.read(file);
+        const src = await this.read(file);
         // Most browsers can't show the photos of an iPhone. Such a photo would be an empty tile, also on later visits.
-        await loadPicture(picture.src);
+        await loadPicture(src);
         const stored = platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : null;
-        // Old pages go before the user's own pictures.
-        if (!(await this.makeRoom(({ isPage }) => isPage))) await this.makeRoom(() => true);
-        this.choice = this.add({ ...picture, file: stored });
+        this.choice = await this.add(src, stored);
       } catch (error) {
         logger.error('openNewImage', { error });
         notifications.showWarning(t('service_play_content.file_support_error_notification'));
@@ -145,17 +137,12 @@ export default class Backgrounds {
         if (!isPdf(buffer)) throw new Error('no PDF');
         const { pdfPages } = await loadPart(() => import('../../../lib/pdf/index.ts'));
         const skip = (error: unknown) => logger.warn('error converting pdf page', { error });
-        const begin = Date.now();
         let latest = this.choice;
         for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {
           if (this.screen.isDestroying) return;
           if (number > PAGE_LIMIT) break;
-          // A long PDF must not delete the user's own pictures. Pages without room are there only for this visit.
-          const isStored =
-            platform.supportsCachedBackgroundImages &&
-            (await this.makeRoom(({ createdAt, isPage }) => isPage && createdAt < begin));
-          const file = isStored ? await platform.cacheBackgroundImageBlob(new Blob([jpeg, PAGE_SIGN])) : null;
-          const page = this.add({ file, isPage: true, src: URL.createObjectURL(jpeg) });
+          const stored = platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : null;
+          const page = await this.add(URL.createObjectURL(jpeg), stored);
           // Mark the added PDF page as the chosen background, unless the user has picked another background meanwhile.
           if (this.choice === latest) this.choice = latest = page;
         }
@@ -182,19 +169,11 @@ export default class Backgrounds {
     }
   };
 
-  /**
-   * If no more pictures can be stored, deletes the oldest of those that may go. Resolves with false if none of them may.
-   */
-  private async makeRoom(mayGo: (image: CustomBackgroundImage) => boolean) {
-    const stored = this.images.filter(({ file }) => file);
-    if (stored.length < CACHE_LIMIT) return true;
-    const oldest = stored.find(mayGo);
-    if (oldest) await this.remove(oldest);
-    return oldest !== undefined;
-  }
-
-  private add(picture: Pick<CustomBackgroundImage, 'file' | 'isPage' | 'src'>): Choice {
-    const image = { ...picture, createdAt: Date.now(), id: uuid() };
+  /** Adds a picture. Where pictures are stored, the oldest makes room for it. */
+  private async add(src: string, file: OpaqueFile | null): Promise<Choice> {
+    const [oldest] = this.images;
+    if (file && oldest && this.images.length >= CACHE_LIMIT) await this.remove(oldest);
+    const image = { createdAt: Date.now(), file, id: uuid(), src };
     this.images = [...this.images, image];
     return { type: 'image', image };
   }
@@ -205,7 +184,7 @@ export default class Backgrounds {
     const { blob, buffer } = await this.screen.platform.getFileData(file);
     // Browsers recognise all pictures by their content, but not SVG.
     const picture = isSvg(buffer) ? new Blob([blob], { type: 'image/svg+xml' }) : blob;
-    return { isPage: endsAsPage(buffer), src: URL.createObjectURL(picture) };
+    return URL.createObjectURL(picture);
   }
 
   /** Reads the pictures of earlier visits. Is called when the user opens the picker, because they need much memory. */
@@ -217,7 +196,7 @@ export default class Backgrounds {
     const read = async (file: OpaqueFile) => {
       try {
         const createdAt = Number(await platform.getFileModifiedAt(file));
-        return [{ ...(await this.read(file)), createdAt, file, id: uuid() }];
+        return [{ createdAt, file, id: uuid(), src: await this.read(file) }];
       } catch (error) {
         logger.warn('a stored background cannot be read', { error });
         return [];
