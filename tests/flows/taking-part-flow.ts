@@ -34,12 +34,12 @@ async function choose(page: Page, list: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
-/** The link drops while a question runs. The client comes back after this delay, and the answers open again. */
-async function loseLink(page: Page, box: Box, delay = 2000) {
+/** The link drops while a question runs. The client comes back, and the answers open again. */
+async function loseLink(page: Page, box: Box) {
   // The client tells the box each time when it opens the answers.
   const opened = () => box.log.filter(({ data, name }) => name === 'poll_active' && data.active).length;
   const before = opened();
-  box.faults.handshake = { delay };
+  box.faults.handshake = { delay: 2000 };
   box.dropLinks();
   await expect.poll(opened).toBe(before + 1);
   await expect(button(page, 'Stop Feedback')).toBeVisible();
@@ -322,28 +322,16 @@ test('the results of a question show what the class saw then, not what it saw be
 });
 
 test('one pause covers all questions and a lost link, and ends with the answers', async ({ page, box }) => {
-  await page.addInitScript(() => {
-    const run = window.setTimeout.bind(window);
-    const later = (task: () => void, delay = 0, ...values: []) =>
-      run(task, Math.max(delay, (window as { pause?: number }).pause ?? 0), ...values);
-    Object.assign(window, { setTimeout: later });
-  });
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
   const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
-  const resumed = () => box.log.filter(({ data, name }) => name === 'stream_freeze' && !data.freeze).length;
-  const ask = async () => {
-    await button(page, 'Assessment Type').first().click();
-    await button(page, 'Start Assessment').click();
-    await expect(button(page, 'Stop Feedback')).toBeVisible();
-  };
 
   await button(page, 'Assessment').click();
   await expect(button(page, 'Assessment Type').first()).toBeVisible();
   await button(page, 'Polls').last().click();
   await expect(page.getByText('Select a Poll Question:')).toBeVisible();
-  expect([isFrozen(), resumed()]).toEqual([[true], 0]);
+  expect(isFrozen()).toEqual([true]);
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
   await page.goBack();
@@ -351,40 +339,13 @@ test('one pause covers all questions and a lost link, and ends with the answers'
   await expect.poll(isFrozen, 'the browser leads to the questions, too').toEqual([true]);
 
   await button(page, 'Assessment').last().click();
-  await ask();
+  await button(page, 'Assessment Type').first().click();
+  await button(page, 'Start Assessment').click();
+  await expect(button(page, 'Stop Feedback')).toBeVisible();
   await loseLink(page, box);
-  // Browsers run the timers of a hidden page once a second. The link is back before the answers have closed.
-  await page.evaluate(() => Object.assign(window, { pause: 1000 }));
-  await loseLink(page, box, 0);
-  await page.evaluate(() => Object.assign(window, { pause: 0 }));
-  expect([isFrozen(), resumed()]).toEqual([[true], 1]);
-  // The link drops again before the box lets the share go on.
-  box.faults.stream_freeze = { silent: true };
+  expect(isFrozen()).toEqual([true]);
   await button(page, 'Back').last().click();
-  await expect.poll(resumed).toBe(2);
-  box.faults = {};
-  await loseLink(page, box);
-  await button(page, 'Back').last().click();
-  await expect(button(page, 'Pause')).toBeVisible();
-  expect(isFrozen()).toEqual([false]);
-
-  await box.act(box.enter({ name: 'Dana', presenter: true }), 'poll_stop', { type: 'instant' });
-  await expect(button(page, 'Polls'), 'no question runs').toBeVisible();
-  await button(page, 'Assessment').click();
-  // The notice of the pause lies above this button for a moment.
-  await button(page, 'Start Feedback').dispatchEvent('click');
-  await ask();
-  await button(page, 'Resume Sharing').click();
-  await expect(async () => {
-    // A notice above the button stays as long as the pointer is on it.
-    await page.mouse.move(0, 0);
-    // The second half of a double press wouldn't count.
-    await button(page, 'Pause Sharing').click({ timeout: 1000 });
-    await expect(button(page, 'Resume Sharing')).toBeVisible({ timeout: 3000 });
-  }).toPass();
-  await button(page, 'Back').last().click();
-  await expect.poll(isFrozen, 'the button belongs to the answers').toEqual([false]);
-  expect(resumed()).toBe(5);
+  await expect.poll(isFrozen).toEqual([false]);
 });
 
 test('the class sees no second question being prepared, and a colleague’s Resume is told', async ({ page, box }) => {
@@ -414,19 +375,7 @@ test('the class sees no second question being prepared, and a colleague’s Resu
   await expect(unpaused).toBeVisible();
 });
 
-test('a share that a colleague starts beside the questions is paused', async ({ page, box }) => {
-  await enterRoom(page);
-  await button(page, 'Assessment').click();
-  await expect(button(page, 'Assessment Type').first()).toBeVisible();
-  const [device] = box.room.devices.values();
-  await box.act(box.enter({ name: 'Dana', presenter: true }), 'display_stream', { id: device?.id, version: 3 });
-  await expect.poll(() => box.room.displays.map(({ data }) => [data.ready, data.frozen])).toEqual([[true, true]]);
-});
-
-test('answers that open by themselves pause the share, unless the class has seen them before', async ({
-  page,
-  box,
-}) => {
+test('answers that open by themselves pause the share', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
@@ -450,45 +399,6 @@ test('answers that open by themselves pause the share, unless the class has seen
   await ask();
   await expect(button(page, 'Stop Feedback')).toBeVisible();
   expect(isFrozen()).toEqual([true]);
-
-  await press(button(page, 'Resume Sharing'));
-  await expect.poll(isFrozen).toEqual([false]);
-  for (const delay of [0, 2000]) {
-    await loseLink(page, box, delay);
-    expect(isFrozen()).toEqual([false]);
-  }
-  await button(page, 'Back').last().click();
-  await expect(page).toHaveURL(/room\/1$/);
-  await loseLink(page, box);
-  expect(isFrozen()).toEqual([true]);
-});
-
-test('the class sees no questions after the box has missed a pause, nor after a reload', async ({ page, box }) => {
-  await enterRoom(page);
-  await shareButton(page).click();
-  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
-  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
-  await button(page, 'Assessment').click();
-  await expect(button(page, 'Assessment Type').first()).toBeVisible();
-  for (const fault of [{ refuse: 'later' }, { silent: true }]) {
-    await button(page, 'Back').last().click();
-    await expect.poll(isFrozen).toEqual([false]);
-    box.faults = { stream_freeze: { ...fault, times: 1 } };
-    await page.goBack();
-    await button(page, 'Assessment Type').first().click();
-    await button(page, 'Start Assessment').click();
-    await expect.poll(isFrozen).toEqual([true]);
-    await endPoll(page);
-  }
-
-  await page.goBack();
-  await expect(page).toHaveURL(/room\/1$/);
-  await page.reload();
-  await shareButton(page).click();
-  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
-  await page.goForward();
-  await expect(button(page, 'Assessment Type').first()).toBeVisible();
-  await expect.poll(isFrozen).toEqual([true]);
 });
 
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {

@@ -7,10 +7,6 @@ interface Notes {
    * press that was meant for the screen.
    */
   isUninvited?: boolean;
-  /** The link to the room is lost. An open question to the class goes on, and its answers open again with the link. */
-  isLinkLost?: boolean;
-  /** The client pauses the share as if the teacher had pressed Pause. So the pause stays after the question. */
-  isPaused?: boolean;
 }
 
 /** Returns the notes on a transition, to be read or written. Each retry of the transition has them, too. */

@@ -301,15 +301,30 @@ export default class PlatformService extends Capabilities {
   }
 
   /**
-   * Opens the screen with the students' answers, and freezes the shared picture meanwhile. A second call cancels the
-   * first.
+   * Opens the screen with the students' answers, and freezes the shared picture meanwhile, or until the user lets it go on
+   * if the pause `stays`. A second call cancels the first.
    */
-  async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
+  async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false, stays = false) {
     const pause = this.#questionPause ?? (await this.loadQuestionPause());
-    await pause.open.perform(kind, minimise);
+    await pause.open.perform(kind, minimise, stays);
   }
 
-  /** From then on, a running share is paused whenever the class would see how the teacher prepares questions. */
+  /**
+   * Pauses an own share while the teacher prepares a question. The browser's Back leads there, too, and the next question
+   * begins where the class may still see the answers to the last one.
+   */
+  async hideSetup() {
+    const { currentUser, logger, notifications, socket } = this;
+    if (!socket.isSharingScreen || !currentUser.enableStreamFreeze || !socket.hasFreezeFeature) return;
+    try {
+      const pause = await this.loadQuestionPause();
+      await pause.hide();
+    } catch (error) {
+      logger.warn('the class may see the next question', { error });
+      notifications.sorry();
+    }
+  }
+
   async loadQuestionPause() {
     const { default: QuestionPause } = await loadPart(() => import('../stream/question-pause.ts'));
     this.#questionPause ??= new QuestionPause(this);

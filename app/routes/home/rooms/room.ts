@@ -99,8 +99,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.subscribe('on');
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     socket.connect();
-    // A screen with questions can open at any time, for example by the browser's Forward after a reload.
-    platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
   }
 
   /** The clocks, stopwatches and applets that this client shows on the displays. They end when the user leaves. */
@@ -254,7 +252,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.router.currentRouteName === WHITEBOARD || this.isAnnouncing) return;
     const move = this.returnToRoom();
     if (!move) return;
-    notesOf(move).isLinkLost = true;
     // After a short loss, the box has reported the user's question before this screen was open.
     move.then(
       () => this.socket.ownInstantPoll && this.handleMyPollStarted(),
