@@ -10,7 +10,6 @@ import {
   enterRoom,
   expect,
   isInSight,
-  lookAway,
   openRoom,
   press,
   shareButton,
@@ -182,7 +181,7 @@ test('a long answer outlives a lost link and an alarm, but not its question', as
   await expect(text).toHaveValue('');
 });
 
-test('a student knows which answer counts, misses no question, and keeps what wasn’t sent', async ({ page, box }) => {
+test('a student knows which answer counts', async ({ page, box }) => {
   box.room.set({ access_mode: 'open' });
   await enterRoom(page, BEN);
   await expect(shareButton(page)).toBeEnabled();
@@ -207,13 +206,7 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   box.faults = {};
 
   await stop();
-  await button(page, 'Whiteboard').click();
-  await expect(page).toHaveURL(/whiteboard$/);
-  // The system shows its notice only for some seconds. The one in the page stays.
-  const notices = await lookAway(page);
   await ask('free_form', []);
-  await button(page, 'Answer').click();
-  await expect(page.getByText('There is a question for the class.')).toBeHidden();
   const text = page.getByLabel('Response Textarea').getByRole('textbox');
   const sent = page.getByText('Your answer has been sent.');
   await text.fill('It melts');
@@ -221,20 +214,6 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   await expect(sent).toBeVisible();
   await text.fill('It melts, because');
   await expect(sent).toBeHidden();
-  await stop();
-  await expect(page.getByText(/^Time is up/)).toBeVisible();
-  await expect(page.getByText('It melts, because')).toBeVisible();
-  await ask('yes_no', [{}, {}]);
-  await expect.poll(notices, 'on the room’s first screen, too').toHaveLength(2);
-  await dropLink(box);
-  await answer(page, 0).click();
-  await expect(answer(page, 0)).toHaveAttribute('aria-pressed', 'true');
-  expect(await notices(), 'the same question is no news').toHaveLength(2);
-  await stop();
-  await expect(page.getByText(/^Your answer to an earlier question/)).toBeVisible();
-  await expect(page.getByText('It melts, because')).toBeVisible();
-  await button(page, 'Close').click();
-  await expect(page.getByText('It melts, because')).toBeHidden();
 });
 
 test('the teacher keeps the answers of an assessment that has ended, until the next one', async ({ page, box }) => {

@@ -80,7 +80,7 @@ export const state = {
     empty: null,
     changed: (socket: SocketService) => {
       socket.questionReceivedAt = socket.question && Date.now();
-      if (!socket.question) endAnswer(socket);
+      if (!socket.question) forgetAnswer(socket);
     },
   },
   questionReceivedAt: field<number | null>(null),
@@ -89,14 +89,10 @@ export const state = {
    * comes back later.
    */
   typedAnswer: keptField(''),
-  /** Tells the last question of the room from others. See `markOf`. */
-  lastPollMark: keptField<unknown>(undefined),
-  /** What the student had typed, but not sent, when a question ended. It stays until they close it. */
-  unsentAnswer: keptField<{ pollMark: unknown; text: string } | null>(null),
-  /** Whether this student has seen the present question, or was told of it while they looked elsewhere. */
-  isQuestionTold: keptField(false),
   /** The last answer that the box has accepted: its index in the list of answers, or the typed text. */
-  acceptedAnswer: keptField<{ answer: number | string; pollMark: unknown } | null>(null),
+  acceptedAnswer: keptField<number | string | null>(null),
+  /** When the last poll of the room began. After a lost connection, this tells whether the same question goes on. */
+  lastPollStart: keptField<unknown>(undefined),
 
   /** All data of the running poll, if this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
@@ -123,33 +119,19 @@ export const state = {
 
 export function roomForgotten(socket: SocketService) {
   socket.lastPoll = null;
-  socket.typedAnswer = '';
-  socket.unsentAnswer = null;
-  socket.acceptedAnswer = null;
-  socket.isQuestionTold = false;
+  forgetAnswer(socket);
 }
 
-/** Ends the student's answer with its question. What they had typed, but not sent, stays for them to copy. */
-function endAnswer(socket: SocketService) {
-  const { acceptedAnswer, lastPollMark: pollMark, typedAnswer: text } = socket;
-  if (text.trim() && text !== acceptedAnswer?.answer) socket.unsentAnswer = { pollMark, text };
+function forgetAnswer(socket: SocketService) {
   socket.typedAnswer = '';
   socket.acceptedAnswer = null;
-  socket.isQuestionTold = false;
-}
-
-/** The time at which a poll began. Old boxes don't tell it. There, the question itself has to do. */
-function markOf({ started_at }: InstantPoll, question: Question | null) {
-  if (started_at !== undefined && started_at !== null) return started_at;
-  return question && JSON.stringify([question.type, question.label, question.answers, question.time_limit]);
 }
 
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
-  const mark = poll && markOf(poll, socket.question);
-  if (poll && mark !== socket.lastPollMark) {
+  if (poll && poll.started_at !== socket.lastPollStart) {
     // The question for which the student was writing may have ended while they were away.
-    endAnswer(socket);
-    socket.lastPollMark = mark;
+    forgetAnswer(socket);
+    socket.lastPollStart = poll.started_at;
   }
   const isMine = poll !== null && socket.pollIsMine(poll);
   const isUpdate = isMine && socket.instantPoll !== null;
@@ -190,24 +172,12 @@ function prefetch(
 export const getters = {
   instantPollIsMine: (socket: SocketService) => socket.instantPoll !== null && socket.pollIsMine(socket.instantPoll),
   instantPollIsNotMine: (socket: SocketService) => socket.instantPoll !== null && !socket.instantPollIsMine,
-
-  /** The student's answer to the present question. While the connection was lost, another question may have begun. */
-  ownAnswer: (socket: SocketService): number | string | null => {
-    const { acceptedAnswer, lastPollMark } = socket;
-    return acceptedAnswer && acceptedAnswer.pollMark === lastPollMark ? acceptedAnswer.answer : null;
-  },
 };
 
 export interface AnswerLabel {
   label: string;
   emojiId?: string;
   emojiUrl?: string | null;
-}
-
-async function respond(socket: SocketService, answer: number | string, request: object) {
-  const pollMark = socket.lastPollMark;
-  await socket.request('poll_respond', request);
-  socket.acceptedAnswer = { answer, pollMark };
 }
 
 const LETTERS = [...'ABCDEFGH'];
@@ -226,11 +196,13 @@ export const methods = {
   markPollActive: (socket: SocketService, type: PollType, active: boolean) =>
     socket.request('poll_active', { active, type }),
 
-  respondToQuestion: (socket: SocketService, answer: number) => respond(socket, answer, { answer }),
+  respondToQuestion: async (socket: SocketService, answer: number) => {
+    await socket.request('poll_respond', { answer });
+    socket.acceptedAnswer = answer;
+  },
   respondToFreeFormQuestion: async (socket: SocketService, label: string) => {
-    await respond(socket, label, { label, version: 2 });
-    // The time may have run out while the answer was on its way.
-    if (socket.unsentAnswer?.text === label) socket.unsentAnswer = null;
+    await socket.request('poll_respond', { label, version: 2 });
+    socket.acceptedAnswer = label;
   },
 
   /** The answers that a student may choose from. The index in this list is sent to the box. */
