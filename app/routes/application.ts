@@ -7,6 +7,7 @@ import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
 import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
+import { FileGone } from '../lib/util/bringPart.ts';
 import { awaitFirstScreen, firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { atMost } from '../lib/util/inTime.ts';
 import { sleep } from '../lib/util/sleep.ts';
@@ -164,7 +165,13 @@ export default class Application extends Route {
     for await (const load of partsAhead(this.#owner, this.intl)) {
       // Load one part at a time, and only when the browser is idle.
       await new Promise((resolve) => whenIdle(resolve));
-      await load()?.catch((error: unknown) => this.logger.warn('a part could not be loaded ahead', { error }));
+      try {
+        await load();
+      } catch (error) {
+        this.logger.warn('a part could not be loaded ahead', { error });
+        // The other files of this build are gone, too, and the user would be told of each.
+        if (error instanceof FileGone) return;
+      }
     }
   }
 
