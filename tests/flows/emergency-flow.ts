@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import {
   AMIRA,
@@ -432,27 +433,35 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
   await expect.poll(() => backend.state.data.announcements).toHaveLength(1);
 });
 
-test('an emergency goes on, and ends, though the backend’s answers were lost', async ({ backend, page }) => {
+test('an alarm reaches the displays, and leaves them, though the backend’s answers were lost', async ({
+  backend,
+  box,
+  page,
+}) => {
   await withoutAlerts(backend);
   await signIn(page);
   await button(page, 'Emergency').click();
   await choose(page, 'Lockdown', 'Science Wing');
-  await page.route('**/emergencies', async (route) => {
+  const loseAnswer = async (route: Route) => {
     if (route.request().method() !== 'POST') return route.continue();
     await route.fetch();
     await route.abort();
-  });
+  };
+  await page.route('**/emergencies', loseAnswer, { times: 1 });
   await button(page, 'Confirm').click();
-  await expect(page.getByRole('heading', { name: /^Lockdown/ }), 'it goes on as after an answer').toBeVisible();
-  expect(backend.state.data.emergencies).toHaveLength(1);
+  await expect(page.getByText('It is not known whether the emergency has been triggered.')).toBeVisible();
+  // The alarm goes on. With the next press, the user can replace it.
+  await expect.poll(() => backend.log.requests.at(-1)).toBe('GET emergencies');
+  await button(page, 'Confirm').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toContainText('Lockdown');
+  await button(page, 'Confirm Emergency').click();
+  await expect.poll(() => box.room.state.emergency?.message).toContain('Lockdown');
 
-  await page.route('**/emergencies/*/cancel', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await page.route('**/emergencies/*/cancel', loseAnswer);
   await button(page, 'Cancel Emergency').click();
+  await expect.poll(() => box.room.state.emergency).toBeNull();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await expect(page.getByText('NOT')).toHaveCount(0);
+  await expect(page.getByText(/(NOT|whether the emergency has) been cancelled/)).toHaveCount(0);
 });
 
 test('whoever is typing when an alert comes doesn’t confirm it unseen', async ({ backend, page }) => {

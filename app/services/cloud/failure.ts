@@ -43,12 +43,6 @@ const NO_BACKEND = [502, 503, 504];
 export const isOffline = (failure: unknown) =>
   isRequestFailure(failure) && (failure.status === undefined || NO_BACKEND.includes(failure.status));
 
-/** The backend has done nothing for this request. After other failures, it may have carried the request out. */
-export function isSurelyUndone(error: unknown) {
-  const status = statusOf(error);
-  return status !== undefined && status < 500;
-}
-
 /** The backend refuses the credentials, and not the request itself. */
 export const isUnauthorized = (error: unknown) => statusOf(error) === 401;
 

@@ -36,6 +36,10 @@ export default class Deliveries {
     return [...this.#last.values()].some(({ isRunning }) => isRunning);
   }
 
+  find(id: string) {
+    return this.#last.get(id)?.emergency;
+  }
+
   private get own() {
     return [...this.#last.values()].filter(({ isSameParty }) => isSameParty());
   }

@@ -26,7 +26,6 @@ import ListRequests from './list-requests.ts';
 import { concernsRoom, liesElsewhere } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
-import Unanswered from './unanswered.ts';
 
 /**
  * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
@@ -56,7 +55,6 @@ export default class EmergencyService extends DuruService {
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
   #listRequests = new ListRequests(this);
-  unanswered = new Unanswered(this);
 
   protected created() {
     const refresh = oneAtATime(() => this.refreshEmergencies());
@@ -296,10 +294,7 @@ export default class EmergencyService extends DuruService {
     const orders = await this.loadOrders();
     if (!orders) return null;
     const emergency = await orders.raise(this, type, location, conflicts);
-    if (!emergency) return null;
-    this.unanswered.confirm(emergency.id, type, location);
-    this.#listRequests.expectNews();
-    if (type.deliver_to_displays) void this.floodEmergency(emergency, false);
+    if (emergency) this.#listRequests.expectNews();
     return emergency;
   }
 
@@ -307,10 +302,9 @@ export default class EmergencyService extends DuruService {
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
     const orders = await this.loadOrders();
     if (!orders) return false;
-    const emergency = await orders.end(this, id);
+    const hasEnded = await orders.end(this, id);
     if (refresh) void this.refreshEmergencies();
-    if (emergency) void this.floodEmergency(emergency, true);
-    return emergency !== false;
+    return hasEnded;
   }
 
   /**
@@ -319,6 +313,11 @@ export default class EmergencyService extends DuruService {
    */
   get isDelivering() {
     return this.#deliveries?.isRunning ?? false;
+  }
+
+  /** The backend's answer to the order that has raised this emergency, if this client has sent it since its start. */
+  findRaised(id: string) {
+    return this.#deliveries?.find(id);
   }
 
   /** Takes the texts of an emergency off the displays. The emergency itself goes on. */

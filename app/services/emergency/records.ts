@@ -24,8 +24,6 @@ export interface Emergency {
   id: string;
   /** The time at which the user of this device acknowledged the alert. */
   acknowledged_at: string | null;
-  /** The ids of the boxes to alert. Only they tell which room of a location an emergency concerns. */
-  box_ids: string;
   category: string;
   client_message: string;
   created_at: string;
@@ -70,10 +68,6 @@ const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
 export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
   id: text(raw.id),
   acknowledged_at: textOrNull(raw.acknowledged_at),
-  box_ids: records(raw.box_list)
-    .map(({ id }) => text(id))
-    .sort()
-    .join(),
   category: words(raw.category),
   client_message: words(raw.client_message),
   created_at: text(raw.created_at),

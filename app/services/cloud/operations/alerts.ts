@@ -25,7 +25,7 @@ const boxP = fieldsP({
  * The backend's answer after it has raised or ended an emergency. Wrong fields get default values, because the request
  * must not seem to have failed.
  */
-export const raisedEmergencyP = fieldsP({
+const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
   authentication_token: defaultP('', stringP),
   box_list: defaultP([], tolerantListP(boxP)),
