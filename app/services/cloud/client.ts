@@ -71,7 +71,7 @@ export default class CloudClient extends DuruService {
   /** Resolves with the reply's JSON, if it has any. Rejects with a `RequestFailure`. */
   doRequest(call: Call): Promise<unknown> {
     const ask = () => this.ask(call);
-    return call.method === 'GET' && !call.isRepeated ? askTwice(ask, wasLost) : ask();
+    return call.method === 'GET' ? askTwice(ask, wasLost) : ask();
   }
 
   private async ask(call: Call): Promise<unknown> {

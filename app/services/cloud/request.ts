@@ -22,8 +22,6 @@ export interface ApiRequest<Reply = unknown> {
   redact?: boolean;
   /** The timeout in milliseconds. In `doApiRequest`, it is 15 seconds by default. */
   timeout?: number;
-  /** Is true when the caller repeats this request by itself. A lost GET request isn't sent once more then. */
-  isRepeated?: boolean;
   /** Is false for requests that are sent every second, because they would fill the log. */
   log?: boolean;
   /** Is true when the request has its own credentials. When the backend refuses them, the user's session goes on. */

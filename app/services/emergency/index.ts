@@ -1,9 +1,11 @@
+import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
+import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
@@ -22,16 +24,11 @@ import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type Deliveries from './deliveries.ts';
-import ListRequests from './list-requests.ts';
 import { concernsRoom, liesElsewhere } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
-/**
- * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
- * time.
- */
-const SPREAD_S = 3;
+const WATCH_EVERY_MS = 30_000;
 /** If a part of the client isn't loaded after this time, whoever wants to raise an emergency must hear of it. */
 const LOAD_TIMEOUT_MS = 5000;
 
@@ -54,7 +51,10 @@ export default class EmergencyService extends DuruService {
 
   /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
   #deliveries?: Deliveries;
-  #listRequests = new ListRequests(this);
+  /** The requests for the list are counted. This is the number of the last one. */
+  #lastRequest = 0;
+  /** The number of the request whose list the client has taken last. */
+  #lastTaken = 0;
 
   protected created() {
     const refresh = oneAtATime(() => this.refreshEmergencies());
@@ -65,14 +65,8 @@ export default class EmergencyService extends DuruService {
       'sync_emergency_types',
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
-    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.#listRequests.repeat));
-    // When the user enters a room, the client may cover that room's screen with an emergency that has already ended.
-    this.socket.on('status_changed', this.#listRequests.follow);
-  }
-
-  willDestroy() {
-    super.willDestroy();
-    this.#listRequests.destroy();
+    const watching = setIntervalInRunLoop(this.watchForEnd, WATCH_EVERY_MS);
+    registerDestructor(this, () => window.clearInterval(watching));
   }
 
   // Emergencies and their types
@@ -177,35 +171,38 @@ export default class EmergencyService extends DuruService {
 
   // Loading the lists
 
-  /** Loads the list of emergencies. Resolves with true when it has come. After a failure, the client asks again. */
-  async refreshEmergencies({ isRepeated = false } = {}) {
+  /**
+   * Loads the list of emergencies. Resolves with true when it has come. After a failure, the client asks again. With
+   * `isWatching`, the client only looks whether an emergency has ended.
+   */
+  refreshEmergencies = async ({ isWatching = false } = {}) => {
     if (!this.session.isAuthenticated) return false;
-    const request = this.#listRequests.begin();
+    const request = (this.#lastRequest += 1);
     const isSameParty = this.currentUser.watchParty();
     const { seen } = this.deviceAlerts;
+    const { retries } = this.network;
+    let hasCome = false;
     try {
-      const { emergencies } = await this.cloud.getEmergencies(isRepeated);
+      const { emergencies } = await this.cloud.getEmergencies();
       if (!isSameParty()) return false;
-      // Ignore an older list: two lists can come in the wrong order.
-      if (request.isOutdated()) return true;
-      request.accept();
-      const wasHere = this.activeDeviceAlertAtCurrentLocation;
-      const before = this.activeIds;
-      this.cache.setCache('emergencies', emergencies);
-      const active = this.activeIds;
-      this.#deliveries?.handleList(before, active);
-      this.deviceAlerts.handleList(active, seen);
-      // When the client reloads the list of emergencies by itself, don't stop the shares again in a room that already
-      // had an emergency: new shares there would end every few seconds.
-      if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
-      return true;
+      hasCome = true;
+      // Two lists can come in the wrong order. Ignore the older one.
+      if (request > this.#lastTaken) {
+        this.#lastTaken = request;
+        const wasHere = this.activeDeviceAlertAtCurrentLocation;
+        const before = this.activeIds;
+        this.cache.setCache('emergencies', emergencies);
+        this.#deliveries?.handleList(before, this.activeIds);
+        this.deviceAlerts.handleList(this.activeIds, seen);
+        // A client that watches must not end new shares in the room each time.
+        if (this.activeDeviceAlertAtCurrentLocation && !(isWatching && wasHere)) this.clearRoom();
+      }
     } catch (error) {
       this.logger.warn('failed to reload emergencies', { error });
-      return request.isOutdated();
-    } finally {
-      request.end();
     }
-  }
+    retries.report(this.refreshEmergencies, hasCome);
+    return hasCome;
+  };
 
   refreshEmergencyTypes = async () => {
     if (!this.currentUser.user) return;
@@ -222,19 +219,12 @@ export default class EmergencyService extends DuruService {
     this.network.retries.report(this.refreshEmergencyTypes, hasCome || !this.session.isAuthenticated);
   };
 
-  /** Is true when an emergency goes on, as far as this client knows. */
-  get goesOn() {
-    return this.activeDeviceAlertId !== null || this.emergencies.length > 0;
-  }
-
-  /** Is true when an emergency goes on, and nobody would tell this client of its end. The client must then ask. */
-  get missesEnd() {
-    const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
-    if (canUseDeviceAlerts) return this.goesOn && !this.#listRequests.hearsOfEnds;
-    // Where the backend never reports an end, ask only while the alert covers the room or the page. An emergency can go
-    // on for days, and a whole school would ask.
-    return this.deviceAlerts.takesPage || (enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation);
-  }
+  /** Guests and phones have no link over which the backend would tell them that the alert on their screen has ended. */
+  private watchForEnd = () => {
+    const coversRoom = this.currentUser.enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation;
+    if (this.sync.connected || !(coversRoom || this.activeUnacknowledgedDeviceAlert)) return;
+    void this.refreshEmergencies({ isWatching: true });
+  };
 
   /**
    * Ends this device's share, and asks the box to clear the room's screens and to take the control of them away from
@@ -293,9 +283,7 @@ export default class EmergencyService extends DuruService {
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     const orders = await this.loadOrders();
     if (!orders) return null;
-    const emergency = await orders.raise(this, type, location, conflicts);
-    if (emergency) this.#listRequests.expectNews();
-    return emergency;
+    return orders.raise(this, type, location, conflicts);
   }
 
   /** Ends an emergency. Resolves with false when it goes on, or when nobody can tell. */

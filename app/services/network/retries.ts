@@ -12,10 +12,7 @@ export default class Retries {
   #timer?: number;
   #isOver = false;
 
-  constructor(
-    private network: NetworkService,
-    private longestPause = () => LONGEST_PAUSE_MS,
-  ) {
+  constructor(private network: NetworkService) {
     network.on('network_change', this.handleNetworkChange);
   }
 
@@ -46,7 +43,7 @@ export default class Retries {
 
   /** The pauses vary: after a failure of the backend, the clients of a school would otherwise all ask in step. */
   private nextPause() {
-    return Math.min(this.#pause, this.longestPause()) * (0.5 + Math.random() / 2);
+    return this.#pause * (0.5 + Math.random() / 2);
   }
 
   private handleNetworkChange = (change: string) => {
@@ -57,7 +54,7 @@ export default class Retries {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;
     if (this.#failed.size === 0) return;
-    this.#pause = Math.min(this.longestPause(), this.#pause * 2);
+    this.#pause = Math.min(LONGEST_PAUSE_MS, this.#pause * 2);
     for (const load of this.#failed) void load();
   };
 }

@@ -200,7 +200,6 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     // missed.
     if (!this.syncSocket?.connected) {
       this.connected = false;
-      if (!this.#missesChanges) this.trigger('sync_lost');
       this.#missesChanges = true;
     }
     this.logger.info('scheduling a sync service reconnection');

@@ -54,9 +54,4 @@ type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event &
 
 export type SyncEvents = { [Event in ChangeEvent]: [] } & {
   sync_emergency: [emergency: EmergencySyncPayload];
-  /**
-   * Raised when the connection is lost or can't be opened. From then on, the client may miss changes that the backend
-   * reports.
-   */
-  sync_lost: [];
 };

@@ -55,9 +55,8 @@ export const alerts = {
    * Fetches the backend's list of emergencies. One invalid record makes the whole list invalid: if only this record
    * were left out, its emergency would seem to have ended.
    */
-  getEmergencies: (_cloud, isRepeated?: boolean) => ({
+  getEmergencies: () => ({
     method: 'GET',
-    isRepeated,
     path: 'emergencies',
     kind: 'json',
     reply: objectP({ emergencies: arrayP(anyRecordP) }),
