@@ -15,7 +15,7 @@ import {
   untilRead,
 } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
-import { acknowledge, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
+import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
 
 /**
  * What can run in a room at the same time, and the request with which it begins. Only one applet can run. The question
@@ -127,25 +127,13 @@ test('a student who stops their share leaves the class its quiz', async ({ page,
   await expect.poll(() => running(box)).toEqual(['quiz']);
 });
 
-test('an alert for another building ends only a shared screen, and one for this building everything', async ({
-  backend,
-  box,
-  page,
-}) => {
+test('an alert clears the displays, also if it is for another building', async ({ backend, box, page }) => {
   box.room.set({ enable_applets: true });
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   await expect.poll(() => backend.sync.connections()).toBe(1);
-  const others: Thing[] = ['clock', 'countdown', 'film', 'question', 'quiz'];
-  await start(box, ['share', ...others]);
+  await start(box, ['share', 'clock', 'countdown', 'film', 'question', 'quiz']);
   await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
-  await expect(acknowledge(page)).toBeVisible();
-  await expect.poll(() => running(box)).toEqual(others);
-  await acknowledge(page).click();
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  expect(running(box)).toEqual(others);
-
-  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await expect(acknowledge(page)).toBeVisible();
   await expect.poll(() => box.room.displays).toEqual([]);
   await expect(page).toHaveURL(/device-alert$/);

@@ -148,13 +148,9 @@ export default class DeviceAlertsService extends DuruService {
     void this.refreshSoon();
     if (is_cancelled) return;
     void this.report(id, 'push');
-    if (isKnown) return;
-    const isElsewhere = this.emergency.isElsewhere(payload);
-    // This also counts while a newer alert, perhaps for another building, has the screen.
-    if (!isElsewhere) this.emergency.stopRoomStreams();
-    if (this.emergency.activeDeviceAlertId !== id) return;
+    if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
-    if (isElsewhere) this.emergency.hideScreen();
+    this.emergency.stopRoomStreams();
     if (this.platform.host.alertWindow && !this.keepsScreen) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
@@ -232,12 +228,10 @@ export default class DeviceAlertsService extends DuruService {
   };
 
   /**
-   * Whether the screen beneath the alert stays open. An alert for another building leaves the user in their room: whoever
-   * leaves it ends what they show there. In a message, the user may be filling in a form, which would lose its text. But
-   * phones open messages over the page, where they would hide the alert.
+   * The user may be filling in a form in a message, which would lose its text. Phones open messages over the page, where
+   * they would hide the alert.
    */
   private get keepsScreen() {
-    if (!this.emergency.interruptsLesson) return true;
     return this.router.currentRouteName === INBOX && !this.platform.host.system.openReadingPage;
   }
 

@@ -19,10 +19,6 @@ const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled
 
 const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
 
-/** Returns the alerts that go on, and that the user hasn't acknowledged. */
-export const unacknowledgedAlerts = (seen: SeenAlerts) =>
-  [...seen.values()].filter((alert) => isLive(alert) && !alert.acknowledged_at);
-
 /** Returns a time that makes an alert the newest of those that this device knows. */
 const afterAll = (seen: SeenAlerts) => new Date(1 + Math.max(0, ...[...seen.values()].map(createdAt))).toISOString();
 

@@ -12,7 +12,6 @@ import type CloudService from '../cloud/index.ts';
 import type { RaisedEmergency } from '../cloud/operations/alerts.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type DeviceAlertsService from '../device-alerts/index.ts';
-import { unacknowledgedAlerts } from '../device-alerts/seen.ts';
 import type IntlService from '../intl/index.ts';
 import type NetworkService from '../network/index.ts';
 import type NotificationsService from '../notifications/index.ts';
@@ -22,9 +21,8 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
-import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type Deliveries from './deliveries.ts';
-import { concernsRoom, liesElsewhere } from './places.ts';
+import { concernsRoom } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
@@ -146,21 +144,6 @@ export default class EmergencyService extends DuruService {
     return !alert || alert.acknowledged_at || this.deviceAlerts.mayBeOver(alert) ? null : alert;
   }
 
-  /** Whether this alert is surely for another building than the user's room. The lesson there goes on. */
-  isElsewhere = ({ room_group_id }: EmergencySyncPayload) =>
-    liesElsewhere(this.socket.room?.room_group_id, room_group_id, this.cache.roomGroups);
-
-  /**
-   * Whether an alert ends the lesson in the user's room. After a lost link, several alerts can come at once, and the one
-   * on the screen may be for another building.
-   */
-  get interruptsLesson() {
-    if (!this.activeUnacknowledgedDeviceAlert) return false;
-    return unacknowledgedAlerts(this.deviceAlerts.seen).some(
-      (alert) => !this.deviceAlerts.mayBeOver(alert) && !this.isElsewhere(alert.message),
-    );
-  }
-
   /** Whether the client is connected to a room whose lesson must stop because of an emergency. */
   get activeDeviceAlertAtCurrentLocation() {
     const { isConnected, room } = this.socket;
@@ -239,11 +222,6 @@ export default class EmergencyService extends DuruService {
     Promise.all(requests).catch((error: unknown) => {
       this.logger.warn('failed to stop room streams on emergency', { error });
     });
-  }
-
-  /** Takes this device's screen off the displays, because the class would see the alert on it. */
-  hideScreen() {
-    if (this.stream.streamer?.shown.kind === 'screen') void this.stream.takeOff();
   }
 
   clearRoom() {

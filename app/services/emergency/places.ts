@@ -1,4 +1,3 @@
-import type RoomGroup from '../../models/room-group.ts';
 import type { SeenAlerts, SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { Emergency, EmergencyLocation } from './records.ts';
 
@@ -22,19 +21,6 @@ export function concernsRoom(room_group_id: string | null | undefined, { emergen
   }
   const alert = activeAlert?.message;
   return alert?.room_group_id === room_group_id && !alert.allow_location_access;
-}
-
-/**
- * Tells whether an alert for the location `alarmed` surely leaves out a room of the location `own`. An alert on one floor
- * counts for the whole building. If the client can't tell where one of them is, the alert counts for the room, too.
- */
-export function liesElsewhere(
-  own: string | null | undefined,
-  alarmed: string | null,
-  locations: Pick<RoomGroup, 'id' | 'root_id'>[],
-) {
-  const [room, alert] = [own, alarmed].map((wanted) => locations.find(({ id }) => id === wanted)?.root_id);
-  return Boolean(room && alert) && room !== alert;
 }
 
 /**

@@ -168,15 +168,6 @@ module('Alerts and lists, in whatever order they come', function (hooks) {
     });
   }
 
-  test('an alert for another building hides no other one that ends the lesson', function (assert) {
-    const { emergency } = school;
-    Object.assign(emergency, { hideScreen() {}, isElsewhere: ({ id }: { id: string }) => id === 'new' });
-    raise('new')(school);
-    assert.false(emergency.interruptsLesson);
-    raise('old')(school);
-    assert.true(emergency.interruptsLesson);
-  });
-
   test('the backend learns how far an alert has come, again when it has missed that', async function (assert) {
     raise('old')(school);
     raise('old')(school);

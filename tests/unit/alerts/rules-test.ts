@@ -9,7 +9,7 @@ import {
 } from 'duru/components/alerts/route-announcements/reach.ts';
 import type RoomGroup from 'duru/models/room-group.ts';
 import type Room from 'duru/models/room.ts';
-import { concernsRoom, conflictsAt, liesElsewhere } from 'duru/services/emergency/places.ts';
+import { concernsRoom, conflictsAt } from 'duru/services/emergency/places.ts';
 import { readEmergencies, readEmergency, type EmergencyLocation } from 'duru/services/emergency/records.ts';
 import type { SeenDeviceAlert } from 'duru/services/device-alerts/seen.ts';
 
@@ -56,31 +56,6 @@ module('Where an emergency is', function () {
     assert.false(concerns('4', [science], lenient));
     assert.true(concerns('4', [{ ...science, is_display_alert: true }], lenient));
     assert.true(concerns('4', [], alert({})), 'before the list has it');
-  });
-
-  test('an alert leaves out a room only if it is surely in another building', (assert) => {
-    const locations = [
-      { id: 'main', root_id: 'main' },
-      { id: 'ground floor', root_id: 'main' },
-      { id: 'first floor', root_id: 'main' },
-      { id: 'science', root_id: 'science' },
-      { id: 'odd', root_id: null },
-    ];
-    const cases: [room: string | null | undefined, alarmed: string | null, isElsewhere: boolean][] = [
-      ['science', 'main', true],
-      ['ground floor', 'science', true],
-      ['ground floor', 'first floor', false],
-      ['ground floor', 'main', false],
-      ['main', 'ground floor', false],
-      ['science', null, false],
-      [null, 'science', false],
-      [undefined, null, false],
-      ['science', 'unknown', false],
-      ['unknown', 'science', false],
-      ['science', 'odd', false],
-    ];
-    for (const [room, alarmed, isElsewhere] of cases)
-      assert.strictEqual(liesElsewhere(room, alarmed, locations), isElsewhere, `${room}, ${alarmed}`);
   });
 
   test('people may raise one where they belong, and begin where they are', (assert) => {
