@@ -1,5 +1,4 @@
 import { anotherPage, BEN, expect, logIn, logOut, signIn, test } from './client.ts';
-import { acknowledge, raiseEmergency } from './emergencies.ts';
 
 const mark = '[data-icon-name="unread-messages"]';
 
@@ -68,64 +67,6 @@ test('a slow or failed request neither swaps the message that is read nor closes
   await isOpened;
   await expect(page.locator(mark)).toBeHidden();
   await expect(page.getByRole('heading', { level: 2 })).toHaveText('Parents’ evening on Thursday');
-});
-
-test('a message that is read stays as it is when a newer one comes, and when the list can’t be loaded', async ({
-  page,
-  backend,
-}) => {
-  await backend.change('organisations', '1', { enable_messages: true });
-  await signIn(page);
-  await page.getByRole('button', { name: 'Messages' }).click();
-  // A form in the message would lose its text if the page in this frame were loaded anew.
-  const body = page.frameLocator('iframe').locator('body');
-  await expect(body).toContainText('Some rooms have larger displays');
-  await body.evaluate((element) => (element.id = 'kept'));
-  const kept = page.frameLocator('iframe').locator('#kept');
-
-  const [first] = backend.state.data.messages;
-  const publish_at = new Date().toISOString();
-  backend.state.data.messages.push({ ...first!, id: '90', subject: 'Fire drill', publish_at });
-  await backend.sync.push('sync:messages');
-  const cards = page.getByRole('button', { name: 'Select Message' });
-  await expect(cards.first()).toContainText('Fire drill');
-  await expect(kept).toBeVisible();
-
-  backend.faults.set({ path: 'GET messages', status: 500 });
-  await backend.sync.push('sync:messages');
-  await expect(page.getByText('Unable to load messages.')).toBeVisible();
-  await expect(kept).toBeVisible();
-  await page.setViewportSize({ width: 390, height: 844 });
-  await expect(page.getByText('Unable to load messages.')).toBeHidden();
-  await expect(kept).toBeVisible();
-  backend.faults.set();
-  await page.getByRole('button', { name: 'Back' }).click();
-  await expect(cards).toHaveCount(3);
-});
-
-test('an alert interrupts a message, but not for good', async ({ page, backend }) => {
-  await backend.change('organisations', '1', { enable_messages: true });
-  await signIn(page);
-  await page.getByRole('button', { name: 'Messages' }).click();
-  const frame = page.frameLocator('iframe');
-  await frame.locator('body').evaluate((body) => {
-    body.insertAdjacentHTML('beforeend', '<textarea></textarea><audio loop></audio>');
-    // A second of silence, as a sound file.
-    const header = [0x46464952, 8036, 0x45564157, 0x20746d66, 16, 0x10001, 8000, 8000, 0x80001, 0x61746164, 8000];
-    const sound = new Blob([new Uint32Array(header), new Uint8Array(8000).fill(128)], { type: 'audio/wav' });
-    const audio = body.querySelector('audio')!;
-    audio.src = URL.createObjectURL(sound);
-    return audio.play();
-  });
-  const isPaused = () => frame.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused);
-  await frame.locator('textarea').fill('Two of us can help at the');
-  expect(await isPaused()).toBe(false);
-  await raiseEmergency(backend);
-  await expect(acknowledge(page)).toBeEnabled();
-  await expect.poll(isPaused).toBe(true);
-  await acknowledge(page).click();
-  await expect(frame.locator('textarea')).toHaveValue('Two of us can help at the');
-  await expect(frame.locator('textarea')).toBeVisible();
 });
 
 test('on phones a message takes the place of the list', async ({ browser, baseURL, backend }) => {

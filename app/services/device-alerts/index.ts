@@ -25,7 +25,6 @@ import SystemNotice from './system-notice.ts';
 
 const ALERT_SCREEN = 'home.device-alert';
 const ROOM_LIST = 'home.rooms.index';
-const INBOX = 'home.messages';
 /** An alert reaches many devices at the same moment, so the clients spread their requests over this time. */
 const SPREAD_S = 5;
 /** An alert that this device has received within this time probably still goes on. */
@@ -151,7 +150,7 @@ export default class DeviceAlertsService extends DuruService {
     if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
     this.emergency.stopRoomStreams();
-    if (this.platform.host.alertWindow && !this.keepsScreen) next(() => this.router.transitionTo(ROOM_LIST));
+    if (this.platform.host.alertWindow) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
   /**
@@ -228,21 +227,13 @@ export default class DeviceAlertsService extends DuruService {
   };
 
   /**
-   * The user may be filling in a form in a message, which would lose its text. Phones open messages over the page, where
-   * they would hide the alert.
-   */
-  private get keepsScreen() {
-    return this.router.currentRouteName === INBOX && !this.platform.host.system.openReadingPage;
-  }
-
-  /**
    * Opens the alert's route while the page shows an alert, and leaves it afterwards. The alert itself doesn't wait for
    * this: a question on the old screen may stop the change of route.
    */
   private followAlert() {
     if (this.isDestroying) return;
     const isThere = this.router.currentRouteName === ALERT_SCREEN;
-    if (this.takesPage && !isThere && !this.keepsScreen) this.router.transitionTo(ALERT_SCREEN);
+    if (this.takesPage && !isThere) this.router.transitionTo(ALERT_SCREEN);
     if (!this.takesPage && isThere) this.router.transitionTo(ROOM_LIST);
   }
 
