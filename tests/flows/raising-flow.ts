@@ -176,16 +176,7 @@ test('a question about conflicts that have ended offers another try', async ({ b
   await expect(page.getByRole('heading', { name: /^Lockdown/ })).toBeVisible();
 });
 
-/** Lets the client wait in vain for an answer, until it tells this text. */
-async function waitInVain(page: Page, text: string) {
-  await page.clock.runFor(15_000);
-  await expect(async () => {
-    await page.clock.runFor(1000);
-    await expect(page.getByText(text)).toBeVisible({ timeout: 500 });
-  }).toPass();
-}
-
-test('while nobody answers, the dialog stays, and then says that the outcome isn’t known', async ({
+test('whoever closes the dialog before the backend has answered still learns how it went', async ({
   backend,
   page,
 }) => {
@@ -196,13 +187,12 @@ test('while nobody answers, the dialog stays, and then says that the outcome isn
   await choose(page, 'Lockdown', 'Science Wing');
   backend.faults.set({ path: '', hang: true });
   await button(page, 'Confirm').click();
-  // A user who closed the dialog now would believe that nothing happens.
-  await expect(button(page, 'Back')).toBeDisabled();
-  await page.keyboard.press('Escape');
-  await expect(button(page, 'Close Dialog')).toHaveCount(0);
-  await waitInVain(page, 'It is not known whether the emergency has been triggered.');
   await button(page, 'Close Dialog').click();
   await expect(dialog(page)).toHaveCount(0);
+  await expect(async () => {
+    await page.clock.runFor(15_000);
+    await expect(page.getByText('It is not known whether the emergency has been triggered.')).toBeVisible();
+  }).toPass();
 });
 
 test('a refusal is told with its reason, though the list of emergencies never comes', async ({ backend, page }) => {
