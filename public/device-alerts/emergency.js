@@ -4,8 +4,11 @@
  */
 const FALLBACK = './default-emergency.png';
 const PATIENCE_MS = 1200;
-/** The button is disabled at first, because the user may be pressing something else when the alert appears. */
-const SURPRISE_MS = 500;
+/**
+ * The button is disabled at first, because the user may be pressing something else when the alert appears. In the packaged
+ * application, it then takes the focus, and somebody may be typing.
+ */
+const SURPRISE_MS = packagedStorage ? 2000 : 500;
 
 const desktop = globalThis.duruHost?.emergency;
 
@@ -18,7 +21,6 @@ let shown = begin();
 function begin(id) {
   const view = document.querySelector('template').content.cloneNode(true);
   const [button, picture, text] = ['button', '#picture', 'h1'].map((part) => view.querySelector(part));
-  let enabledAt;
   let wanted;
 
   /** Replaces the picture as soon as the new one has loaded, unless another one is wanted by then. */
@@ -55,18 +57,12 @@ function begin(id) {
 
   function enable() {
     button.disabled = false;
-    enabledAt = performance.now();
     if (packagedStorage) button.focus();
   }
 
   setTimeout(showFallback, PATIENCE_MS);
-  // The time begins with the second frame. Only then has the user seen the alert, even on a slow computer.
-  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(enable, SURPRISE_MS)));
-  // The user may still be holding the key that acknowledged the last alert.
-  button.addEventListener('keydown', (event) => event.repeat && event.preventDefault());
-  button.addEventListener('click', ({ timeStamp }) => {
-    // A busy browser handles a press late. Ignore one from the time when the button was still disabled.
-    if (timeStamp < enabledAt) return;
+  setTimeout(enable, SURPRISE_MS);
+  button.addEventListener('click', () => {
     if (desktop) void desktop.acknowledge(id);
     else if (packagedStorage) acknowledgeInPackagedApp(id);
   });
@@ -74,17 +70,13 @@ function begin(id) {
   return { id, update };
 }
 
-const expectTyping = packagedStorage && lockInput();
-
 function show(alert) {
-  if (alert.id !== shown.id) {
-    shown = begin(alert.id);
-    if (expectTyping) expectTyping();
-  }
+  if (alert.id !== shown.id) shown = begin(alert.id);
   shown.update(alert);
 }
 
 if (packagedStorage) {
+  lockInput();
   followPackagedPayload(show);
 }
 if (desktop) {

@@ -26,26 +26,15 @@ async function fetchPackagedPicture(address) {
   return URL.createObjectURL(picture);
 }
 
-/** The user may go on typing when the alert appears. No key can confirm it until they have paused for this long. */
-const TYPING_MS = 2000;
-
-/** Blocks all input, except for the alert's button. Returns a function to call for each new alert. */
+/** Blocks all input, except for the alert's button. */
 function lockInput() {
-  let typingEnds = Infinity;
-  const isTyping = (time) => (typingEnds = time + TYPING_MS);
-  const expectTyping = () => {
-    typingEnds = Infinity;
-    // The time begins with the second frame, as that of the button does.
-    requestAnimationFrame(() => requestAnimationFrame(() => isTyping(performance.now())));
-  };
   const block = (event) => {
     event.preventDefault();
     event.stopPropagation();
   };
   const blockElsewhere = (event) => event.target.closest?.('button') || block(event);
   const blockKeys = (event) => {
-    if (event.key.length === 1 && event.key !== ' ') isTyping(event.timeStamp);
-    const isPress = [' ', 'Enter'].includes(event.key) && event.timeStamp >= typingEnds;
+    const isPress = [' ', 'Enter'].includes(event.key);
     if (!isPress || !document.activeElement.matches('button')) block(event);
   };
   const refuse = (event) => event.preventDefault();
@@ -55,5 +44,4 @@ function lockInput() {
   listen(['contextmenu'], block);
   listen(['mousedown', 'touchstart'], blockElsewhere);
   listen(['selectstart', 'dragstart', 'copy', 'paste', 'cut', 'wheel'], refuse);
-  return expectTyping;
 }

@@ -65,12 +65,6 @@ export const orders = ({ log }: Backend) =>
 
 export const acknowledge = (page: Page) => page.getByRole('button', { name: 'Acknowledge' });
 
-/** Lets the time pass in which no key confirms a new alert. It begins when the alert's button has the focus. */
-export async function untilKeysCount(page: Page) {
-  await expect(acknowledge(page)).toBeFocused();
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 2000)));
-}
-
 /** Counts how often the backend was told that a user has acknowledged this emergency. */
 export const acknowledgements = ({ log }: Backend, { id }: { id: string }) =>
   log.entries.filter(

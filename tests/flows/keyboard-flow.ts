@@ -17,7 +17,7 @@ import {
   untilRead,
 } from './client.ts';
 import { titles } from './content.ts';
-import { raiseEmergency, untilKeysCount } from './emergencies.ts';
+import { raiseEmergency } from './emergencies.ts';
 
 /** The most controls that may lie between two controls which follow each other in a lesson. */
 const MOST_STEPS = 60;
@@ -145,7 +145,6 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
 
     await raiseEmergency(backend);
     await arrive(page, button(page, 'Acknowledge'));
-    await untilKeysCount(page);
     await pressByKey(page, button(page, 'Acknowledge'));
     await arrive(page, button(page, 'Trigger Another Emergency'));
     await pressByKey(page, button(page, 'Close Dialog'));

@@ -180,7 +180,9 @@ test('an alert that is closed without an answer opens again, and a second start 
   // After a reload, the client finds the window that is already open.
   await page.reload();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await alertPage()!.getByRole('button', { name: 'Acknowledge' }).click();
+  // Tab is blocked there, so the button takes the focus by itself.
+  await expect(acknowledge(alertPage()!)).toBeFocused();
+  await alertPage()!.keyboard.press('Enter');
   await expect.poll(alertPage).toBeUndefined();
 
   expect(await chromebook.startAgain('https://duru.example/delete_account')).toBe(0);

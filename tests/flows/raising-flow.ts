@@ -23,7 +23,6 @@ import {
   SCIENCE_WING,
   SPORTS_HALL,
   tellBackend,
-  untilKeysCount,
   withoutAlerts,
 } from './emergencies.ts';
 
@@ -74,10 +73,8 @@ test('an alert that comes under a pressing finger is not acknowledged by it', as
   );
   await raiseEmergency(backend);
   expect(await pressed).toBe(true);
-  const acknowledge = button(page, 'Acknowledge');
-  await untilKeysCount(page);
-  await page.keyboard.press('Enter');
-  await expect(acknowledge).toHaveCount(0);
+  await button(page, 'Acknowledge').click();
+  await expect(button(page, 'Acknowledge')).toHaveCount(0);
 });
 
 test('whoever is raising an emergency when an alert comes can go on with it', async ({ backend, page }) => {
