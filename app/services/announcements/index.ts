@@ -8,8 +8,6 @@ export interface SentAnnouncement {
   message: string;
   displays: number;
   duration: number;
-  /** A time from `performance.now()`. */
-  sentAt: number;
 }
 
 /**
@@ -26,9 +24,9 @@ export default class AnnouncementsService extends DuruService {
 
   #end?: number;
 
-  keepSent(announcement: Omit<SentAnnouncement, 'sentAt'> | null) {
+  keepSent(announcement: SentAnnouncement | null) {
     window.clearTimeout(this.#end);
-    this.sent = announcement && { ...announcement, sentAt: performance.now() };
+    this.sent = announcement;
     if (announcement) this.#end = window.setTimeout(() => this.keepSent(null), announcement.duration * 1000);
   }
 
