@@ -11,8 +11,6 @@ export const urgentParts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),
   () => import('./services/socket/relay.ts'),
   () => import('./components/alerts/emergency-button/popups/index.gts'),
-  () => import('./services/emergency/orders.ts'),
-  () => import('./services/socket/flood.ts'),
 ];
 
 /**

@@ -7,7 +7,6 @@ import {
   expect,
   isInSight,
   logInAsGuest,
-  lose,
   openRoom,
   shareButton,
   signIn,
@@ -93,39 +92,12 @@ test('whoever is raising an emergency when an alert comes can go on with it', as
   expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
 });
 
-test('a client that can’t raise emergencies says so at the first press', async ({ backend, page }) => {
-  await lose(page, 'orders');
-  await signIn(page);
-  await button(page, 'Emergency').click();
-  await expect(page.getByText('Sorry, an error occurred. Please try again.')).toBeVisible({ timeout: 15_000 });
-  await expect(dialog(page)).toHaveCount(0);
-  await page.unrouteAll();
-  await button(page, 'Emergency').click();
-  await raiseLockdown(page);
-  await expect.poll(() => orders(backend)).toHaveLength(1);
-});
-
-test('"Emergency" is busy while a part for it doesn’t come, says so, and opens when it comes', async ({ page }) => {
-  let isAsked = false;
-  await lose(page, 'orders', async (route) => {
-    if (isAsked) await route.continue();
-    isAsked = true;
-  });
-  await signIn(page);
-  await button(page, 'Emergency').click();
-  await expect(button(page, 'Emergency')).toHaveAttribute('aria-busy', 'true');
-  await expect(page.getByText('Sorry, an error occurred. Please try again.')).toBeVisible({ timeout: 8000 });
-  await expect(dialog(page)).toBeVisible({ timeout: 15_000 });
-  await expect(button(page, 'Emergency')).not.toHaveAttribute('aria-busy');
-});
-
-test('a client that can’t tell the displays raises the emergency, and says so', async ({ backend, page }) => {
-  await lose(page, 'flood');
+test('an alarm that reaches no display is raised all the same, and the client says so', async ({ backend, page }) => {
   await signIn(page);
   await button(page, 'Emergency').click();
   await raiseLockdown(page);
   await button(page, 'Acknowledge').click();
-  await expect(page.getByText("Displays that haven't confirmed this: 4 of 4.")).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText("Displays that haven't confirmed this: 4 of 4.")).toBeVisible();
   expect(orders(backend)).toHaveLength(1);
   // On a small phone, too, this notice lies on none of the dialog's buttons.
   await page.setViewportSize({ width: 390, height: 600 });

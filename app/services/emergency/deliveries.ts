@@ -24,13 +24,7 @@ export default class Deliveries {
   /** The last delivery about each emergency, by the emergency's id. */
   #last = new Map<string, Delivery>();
 
-  constructor(private service: EmergencyService) {
-    // The browser may ask the user only now, at the first emergency, whether this page may reach the boxes. The client
-    // doesn't wait for the answer, and tells the boxes everything again when it has come.
-    service.platform.on('local_network_allowed', () => {
-      for (const { emergency, isCancelled } of this.own) void this.deliver(emergency, isCancelled);
-    });
-  }
+  constructor(private service: EmergencyService) {}
 
   get isRunning() {
     return [...this.#last.values()].some(({ isRunning }) => isRunning);
@@ -43,6 +37,14 @@ export default class Deliveries {
   private get own() {
     return [...this.#last.values()].filter(({ isSameParty }) => isSameParty());
   }
+
+  /**
+   * Tells the boxes everything again. The browser may ask the user only now, at the first emergency, whether this page may
+   * reach the boxes, and the client doesn't wait for the answer.
+   */
+  repeat = () => {
+    for (const { emergency, isCancelled } of this.own) void this.deliver(emergency, isCancelled);
+  };
 
   /** Called with the ids of the emergencies in the backend's last list and in its new one. */
   handleList(before: Set<string>, running: Set<string>) {
@@ -77,8 +79,6 @@ export default class Deliveries {
       await socket.floodEmergency(id, authentication_token, boxes, isCancelled, options);
     } catch (error) {
       logger.error('could not flood emergencies', { emergency: id, error, isCancelled });
-      // The delivery is still running if it has never begun, because its code couldn't be loaded.
-      if (delivery.isRunning) whenThrough(boxes.length);
     }
   }
 

@@ -1,9 +1,7 @@
 import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type AppletService from '../applet/index.ts';
@@ -21,14 +19,13 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
-import type Deliveries from './deliveries.ts';
+import Deliveries from './deliveries.ts';
+import { end, raise } from './orders.ts';
 import { concernsRoom } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
 const WATCH_EVERY_MS = 30_000;
-/** If a part of the client isn't loaded after this time, whoever wants to raise an emergency must hear of it. */
-const LOAD_TIMEOUT_MS = 5000;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
@@ -47,8 +44,7 @@ export default class EmergencyService extends DuruService {
   @service declare stream: StreamService;
   @service declare sync: SyncService;
 
-  /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
-  #deliveries?: Deliveries;
+  deliveries = new Deliveries(this);
   /** The requests for the list are counted. This is the number of the last one. */
   #lastRequest = 0;
   /** The number of the request whose list the client has taken last. */
@@ -57,6 +53,7 @@ export default class EmergencyService extends DuruService {
   protected created() {
     const refresh = oneAtATime(() => this.refreshEmergencies());
     this.platform.on('window_focus', refresh);
+    this.platform.on('local_network_allowed', this.deliveries.repeat);
     this.socket.on('emergency', refresh);
     this.sync.on('sync_active_emergencies', refresh);
     this.sync.on(
@@ -175,7 +172,7 @@ export default class EmergencyService extends DuruService {
         const wasHere = this.activeDeviceAlertAtCurrentLocation;
         const before = this.activeIds;
         this.cache.setCache('emergencies', emergencies);
-        this.#deliveries?.handleList(before, this.activeIds);
+        this.deliveries.handleList(before, this.activeIds);
         this.deviceAlerts.handleList(this.activeIds, seen);
         // A client that watches must not end new shares in the room each time.
         if (this.activeDeviceAlertAtCurrentLocation && !(isWatching && wasHere)) this.clearRoom();
@@ -234,41 +231,16 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Waits for a part of the client without which the user can't go on. If it doesn't come in time, tells the user, but
-   * goes on waiting: over a slow network it may still come. Resolves with null if it can't be loaded.
-   */
-  async waitFor<Part>(part: Promise<Part>) {
-    try {
-      return await inTime(part, LOAD_TIMEOUT_MS);
-    } catch (error) {
-      this.logger.error('emergencies can neither be raised nor ended yet', { error });
-      this.notifications.showWarning(this.intl.t('service_emergency.generic_error_notification'));
-      return part.catch(() => null);
-    }
-  }
-
-  /** Loads what raises and ends emergencies, which the first screen doesn't need. Resolves with null if this fails. */
-  async loadOrders() {
-    const orders = await this.waitFor(loadPart(() => import('./orders.ts')));
-    if (orders) this.#deliveries ??= new orders.Deliveries(this);
-    return orders;
-  }
-
-  /**
    * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
    * wasn't raised, or when nobody can tell.
    */
-  async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
-    const orders = await this.loadOrders();
-    if (!orders) return null;
-    return orders.raise(this, type, location, conflicts);
+  trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
+    return raise(this, type, location, conflicts);
   }
 
   /** Ends an emergency. Resolves with false when it goes on, or when nobody can tell. */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
-    const orders = await this.loadOrders();
-    if (!orders) return false;
-    const hasEnded = await orders.end(this, id);
+    const hasEnded = await end(this, id);
     if (refresh) void this.refreshEmergencies();
     return hasEnded;
   }
@@ -278,12 +250,7 @@ export default class EmergencyService extends DuruService {
    * not hear of it.
    */
   get isDelivering() {
-    return this.#deliveries?.isRunning ?? false;
-  }
-
-  /** The backend's answer to the order that has raised this emergency, if this client has sent it since its start. */
-  findRaised(id: string) {
-    return this.#deliveries?.find(id);
+    return this.deliveries.isRunning;
   }
 
   /** Takes the texts of an emergency off the displays. The emergency itself goes on. */
@@ -302,6 +269,6 @@ export default class EmergencyService extends DuruService {
    * rooms.
    */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
-    if (emergency.is_display_alert) await this.#deliveries?.deliver(emergency, isCancelled);
+    if (emergency.is_display_alert) await this.deliveries.deliver(emergency, isCancelled);
   }
 }

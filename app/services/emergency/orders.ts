@@ -4,8 +4,6 @@ import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { refusalOf } from './refusal.ts';
 
-export { default as Deliveries } from './deliveries.ts';
-
 /** An alarm is urgent. It waits no longer than this for the end of other emergencies. */
 const ENDING_MS = 5000;
 /** If the end of an emergency got no answer, the user waits no longer than this for the list, which tells the outcome. */
@@ -61,7 +59,7 @@ export async function end(service: EmergencyService, id: string) {
     logger.error('could not cancel an emergency', { error, id });
     // The answer may have been lost, or the emergency has already ended.
     if (!isRefusedForGood(error) && (await isOver(service, id))) {
-      const raised = service.findRaised(id);
+      const raised = service.deliveries.find(id);
       if (raised) void service.floodEmergency(raised, true);
       return true;
     }

@@ -2,6 +2,7 @@ import type Logger from '../../../lib/logger/index.ts';
 import { objectP, stringP, validate } from '../../../lib/validation/index.ts';
 import { loadPart } from '../../../lib/util/loadPart.ts';
 import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxes.ts';
+import { flood } from '../flood.ts';
 import type SocketService from '../index.ts';
 import type { Announcement } from '../video-announcement.ts';
 
@@ -87,17 +88,14 @@ function announcementsVideo(
 }
 
 export const methods = {
-  floodEmergency: async (
+  floodEmergency: (
     socket: SocketService,
     emergency_id: string,
     emergency_token: string,
     boxes: EmergencyBox[],
     is_cancelled: boolean,
     options?: DeliveryOptions,
-  ) => {
-    const { flood } = await loadPart(() => import('../flood.ts'));
-    return flood(socket, boxes, { emergency_id, emergency_token, is_cancelled }, options);
-  },
+  ) => flood(socket, boxes, { emergency_id, emergency_token, is_cancelled }, options),
   reflectClientIp,
   announcementsVideo,
 };
