@@ -187,7 +187,6 @@ export default class Application extends Route {
   }
 
   sessionAuthenticated = () => {
-    this.currentUser.reserveAppletData();
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
     this.versionRedirect.redirectIfNeeded();

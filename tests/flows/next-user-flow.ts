@@ -24,7 +24,6 @@ const HERS = /amira|proxy-ada|proxy-secret|token-100|\b100\b/i;
 
 /** The settings that stay, because they belong to the device or the school. */
 const KEPT = [
-  'applet_data_owner',
   'authenticated',
   'cached_client_id',
   'config',
@@ -211,53 +210,25 @@ test('guests, who all have the same code, leave no pictures for the next one', a
   }
 });
 
-test('what an applet keeps for a user outlasts an expired session, and waits for nobody else', async ({
+test('what an applet keeps for a user is there after an expired session, but for nobody else', async ({
   page,
   backend,
   box,
 }) => {
   const [amira] = backend.state.data.accounts.filter(({ user }) => user.email === AMIRA);
-  const expire = async () => {
+  await ask(await openTestApplet(page, box), 'set-client-storage', { byUser: true, key: 'marks', value: 'A, B, A' });
+  for (const [email, payload] of [
+    [AMIRA, { value: 'A, B, A' }],
+    [client.BEN, {}],
+  ] as const) {
     if (amira) amira.user.auth_token = crypto.randomUUID();
     await page.reload();
     await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
-    await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
-  };
-  const frame = await openTestApplet(page, box);
-  await ask(frame, 'set-client-storage', { byUser: true, key: 'marks', value: 'Amira’s marks' });
-  // Earlier versions didn't note whose the data are.
-  await page.evaluate(() => {
-    const { applet_data_owner: _, ...settings } = JSON.parse(localStorage.getItem('duru:storage') ?? '');
-    localStorage.setItem('duru:storage', JSON.stringify(settings));
-  });
-  await expire();
-  await client.logIn(page, AMIRA);
-  await openRoom(page);
-  await page.getByRole('button', { name: 'Applets', exact: true }).click();
-  await expect(applet(page).getByText('ready-response')).toBeVisible();
-  expect(await stored(page)).toContain('Amira’s marks');
-  await expire();
-  await client.logIn(page, client.BEN);
-  await expect.poll(() => stored(page)).not.toContain('Amira’s marks');
-});
-
-test('on a full disk, applets wait until the last user’s data could be deleted', async ({ page, box }) => {
-  const picture = { key: 'annotation-screenshot', value: 'Amira’s picture' };
-  await ask(await openTestApplet(page, box), 'set-client-storage', picture);
-  const remove = await page.evaluateHandle(() => IDBObjectStore.prototype.delete);
-  await page.evaluate(() => {
-    IDBObjectStore.prototype.delete = () => {
-      throw new DOMException('full', 'QuotaExceededError');
-    };
-  });
-  await logOut(page);
-  await logIn(page, 'farah@harbourview.example');
-  await openRoom(page);
-  await click(page, 'Applets');
-  await expect(applet(page).getByText('ready-response')).toBeVisible();
-  const look = async () => ask(await frameOf(page), 'get-client-storage', { key: picture.key });
-  expect(await look()).toMatchObject({ success: false });
-  await remove.evaluate((original) => (IDBObjectStore.prototype.delete = original));
-  expect(await look()).toMatchObject({ success: true, response: { payload: {} } });
-  expect(await stored(page)).not.toContain(picture.value);
+    await client.logIn(page, email);
+    await openRoom(page);
+    await page.getByRole('button', { name: 'Applets', exact: true }).click();
+    await expect(applet(page).getByText('ready-response')).toBeVisible();
+    const answer = await ask(await frameOf(page), 'get-client-storage', { byUser: true, key: 'marks' });
+    expect(answer.response?.payload).toEqual(payload);
+  }
 });

@@ -2,7 +2,7 @@ import BoardData from './boards.ts';
 import type CurrentUserService from './index.ts';
 
 /** The log names a step that has failed by its key. */
-type Steps = Record<string, (user: CurrentUserService) => unknown>;
+type Steps = Record<string, (user: CurrentUserService, hasSignedOut: boolean) => unknown>;
 
 /**
  * What the client forgets at each end of a session: when the user signs out, when the session expires, and before
@@ -31,14 +31,14 @@ const AT_EACH_END: Steps = {
   roomShortcuts: ({ platform }) => platform.setRoomShortcuts([]),
   backgroundImages: ({ platform }) => platform.forgetBackgroundImages(),
   keyPair: ({ crypto }) => crypto.clear(),
+  // Not awaited: some browsers never open this database, and the next user would have to wait.
+  appletData: ({ platform }, hasSignedOut) => void platform.appletStorage.forgetPerson(hasSignedOut).catch(() => {}),
 };
 
 /** What the same user finds again after an expired session. It goes only when they sign out. */
 const AT_SIGN_OUT: Steps = {
   drawings: (user) => void (user.boardData = new BoardData()),
   fakeRoomConnection: ({ storage }) => storage.write('fake_room_connection', undefined),
-  // Not awaited: some browsers never open this database, and the next user would have to wait.
-  appletData: ({ platform }) => void platform.appletStorage.forgetPerson().catch(() => {}),
 };
 
 /**
@@ -62,7 +62,7 @@ export async function forgetPerson(user: CurrentUserService, hasSignedOut: boole
   const steps = Object.entries({ ...AT_EACH_END, ...(hasSignedOut && AT_SIGN_OUT) });
   const run = async ([what, step]: (typeof steps)[number]) => {
     try {
-      await step(user);
+      await step(user, hasSignedOut);
     } catch (error) {
       user.logger.error('failed to forget something of the last user', { error, what });
     }

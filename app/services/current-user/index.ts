@@ -308,15 +308,6 @@ export default class CurrentUserService extends Party {
     return forgetPerson(this, hasSignedOut);
   }
 
-  /**
-   * Runs after a sign-in. Deletes the data of applets that have waited for another user since an expired session. All
-   * guests of a lesson have the same code, so nothing waits for a guest.
-   */
-  reserveAppletData() {
-    const { appletStorage } = this.platform;
-    (this.isGuest ? appletStorage.forgetPerson() : appletStorage.reserve()).catch(() => {});
-  }
-
   // Other helpers
 
   /** Returns this client's id at the backend, if it has one. Waits for a registration that is under way. */

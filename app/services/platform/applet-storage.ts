@@ -1,5 +1,6 @@
 import type { DBSchema, IDBPDatabase } from 'idb';
 import { lazyDatabase } from '../../lib/device-storage/database.ts';
+import { isUser } from '../current-user/party.ts';
 import type PlatformService from './index.ts';
 
 interface Schema extends DBSchema {
@@ -9,6 +10,7 @@ interface Schema extends DBSchema {
     indexes: { byApplet: string };
   };
   'applet-user-kv': {
+    /** `userId` is the `owner` of the current user. */
     key: [userId: string, appletId: string, key: string];
     value: { appletId: string; key: string; userId: string; value: unknown };
     indexes: { byUser: string; byUserAndApplet: [string, string] };
@@ -17,9 +19,6 @@ interface Schema extends DBSchema {
 
 /** The key under which the client stores a screenshot for the whiteboard applet. */
 export const SCREENSHOT_KEY = 'annotation-screenshot';
-
-/** The owner of data that must be deleted before anybody may use the storage. */
-const NOBODY = 'nobody';
 
 /**
  * The client waits this long for the database to open. The time is long, because after a timeout, a sign-out leaves the
@@ -41,25 +40,12 @@ const isNothing = (value: unknown) => value === null || value === undefined;
 /**
  * Stores the data of applets on this device, for all users or for one. Applets are web pages that run inside the
  * client, such as the whiteboard. A write resolves when the browser has stored the data.
- *
- * The data of one user can be on the device at a time. They outlast an expired session, and wait for their owner until
- * somebody else signs in. While they can't be deleted, for example on a full disk, nobody else can use the storage.
  */
 export default class AppletStorage {
-  #deletion?: Promise<void>;
-
   constructor(private platform: PlatformService) {}
 
   private get logger() {
     return this.platform.logger;
-  }
-
-  private get dataOwner() {
-    return this.platform.storage.read('applet_data_owner');
-  }
-
-  private set dataOwner(owner: string | undefined) {
-    void this.platform.storage.write('applet_data_owner', owner);
   }
 
   get(appletId: string, key: string) {
@@ -94,40 +80,28 @@ export default class AppletStorage {
     return this.use('get all applet storage', {}, (db) => db.getAll('applet-kv'));
   }
 
-  getAllByUser() {
-    return this.use('get all applet storage by user', {}, (db) => db.getAll('applet-user-kv'));
+  getAllByUser(userId: string) {
+    return this.use('get all applet storage by user', { userId }, (db) =>
+      db.getAllFromIndex('applet-user-kv', 'byUser', userId),
+    );
   }
 
-  /** Deletes the data unless they belong to the signed-in user. Rejects while they belong to somebody else. */
-  async reserve() {
-    const { owner, userId } = this.platform.currentUser;
-    await this.platform.storage.restore();
-    const isOwn = () => (this.dataOwner ?? NOBODY) === (owner ?? NOBODY);
-    // Earlier versions didn't note the owner. Then only the ids in the data tell whose they are.
-    if (owner && !isOwn()) await this.forgetPerson(this.dataOwner === undefined ? userId : undefined);
-    if (!isOwn()) throw new Error('the data of applets belong to somebody else');
-  }
-
-  /** Deletes what applets have stored for any other user, and the screenshot for the whiteboard applet. */
-  forgetPerson(keptUserId?: string) {
-    return (this.#deletion ??= this.deletePersonal(keptUserId).finally(() => (this.#deletion = undefined)));
-  }
-
-  private async deletePersonal(keptUserId?: string) {
-    // If the deletion fails, nobody gets these data, not even another guest with the same code.
-    if (!keptUserId) this.dataOwner = NOBODY;
-    await this.attempt('forget a person', {}, async (db) => {
+  /**
+   * Deletes the screenshot for the whiteboard applet, and what applets have stored for guests, who share their codes.
+   * After a sign-out, also deletes what they have stored for users.
+   */
+  forgetPerson(hasSignedOut: boolean) {
+    return this.use('forget a person', {}, async (db) => {
       const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');
       const [shared, personal] = [transaction.objectStore('applet-kv'), transaction.objectStore('applet-user-kv')];
-      for (const id of await personal.getAllKeys()) if (id[0] !== keptUserId) void personal.delete(id);
+      for (const id of await personal.getAllKeys()) if (hasSignedOut || !isUser(id[0])) void personal.delete(id);
       for (const id of await shared.getAllKeys()) if (id[1] === SCREENSHOT_KEY) void shared.delete(id);
       await transaction.done;
     });
-    this.dataOwner = this.platform.currentUser.owner ?? NOBODY;
   }
 
   clearAll() {
-    return this.attempt('clear all applet storage', {}, async (db) => {
+    return this.use('clear all applet storage', {}, async (db) => {
       const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');
       void transaction.objectStore('applet-kv').clear();
       void transaction.objectStore('applet-user-kv').clear();
@@ -135,19 +109,7 @@ export default class AppletStorage {
     });
   }
 
-  /** Reads or writes data for the signed-in user. Waits until the data of another user are gone. */
   private async use<Result>(
-    what: string,
-    context: Record<string, unknown>,
-    operate: (db: IDBPDatabase<Schema>) => Promise<Result>,
-  ) {
-    return this.attempt(what, context, async (db) => {
-      await this.reserve();
-      return operate(db);
-    });
-  }
-
-  private async attempt<Result>(
     what: string,
     context: Record<string, unknown>,
     operate: (db: IDBPDatabase<Schema>) => Promise<Result>,

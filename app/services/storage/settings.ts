@@ -31,8 +31,6 @@ const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
  */
 export const SETTINGS = {
   active_device_alert_id: persons(textP),
-  /** The user whose applet data are on this device. The data stay for this user after an expired session. */
-  applet_data_owner: devices(textP),
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
   /** The owners of the whiteboard's background pictures, by the name of each file. */

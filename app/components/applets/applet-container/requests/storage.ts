@@ -9,11 +9,11 @@ const needs = ['enable_client_storage' as const];
  */
 function ownerOf({ currentUser, logger }: AppletContainer, byUser?: boolean) {
   if (!byUser) return null;
-  if (!currentUser.userId) {
+  if (!currentUser.owner) {
     logger.error('no user id available for user-scoped storage');
     throw new Error('nobody is signed in');
   }
-  return currentUser.userId;
+  return currentUser.owner;
 }
 
 /** An applet's requests to read and to write what it stores on this device. */
