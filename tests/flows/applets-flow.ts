@@ -153,29 +153,6 @@ test('a screenshot opens in the room’s whiteboard, and an applet can take over
   expect(box.room.displays).toEqual([]);
 });
 
-test('a picture waits for a whiteboard that its room starts late, also over a lost connection', async ({
-  page,
-  box,
-}) => {
-  box.room.set({ enable_applets: true });
-  await enterRoom(page);
-  const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
-  box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
-  box.room.pushDisplays();
-  // The box accepts the request at once, but reports the whiteboard only later.
-  const set = box.room.set.bind(box.room);
-  const reports: (() => void)[] = [];
-  box.room.set = (changes) => ('activeApplet' in changes ? void reports.push(() => set(changes)) : set(changes));
-  await lastButton(page, 'Screenshot').click();
-  await lastButton(page, 'Annotate').click();
-  await expect.poll(() => reports.length).toBe(1);
-  box.dropLinks();
-  await page.waitForTimeout(6000);
-  reports[0]?.();
-  await expect(applet(page).getByText('Draw on the picture')).toBeVisible();
-  await expect(failure(page)).toBeHidden();
-});
-
 test('a picture opens in the user’s own whiteboard beside an applet, and is deleted where none can open it', async ({
   page,
   browser,

@@ -5,7 +5,6 @@ import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { uuid } from '../../lib/util/uuid.ts';
-import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -294,8 +293,8 @@ export default class AppletService extends DuruService {
 
   /**
    * Tells the whiteboard applet to open the picture that the client has stored for it under `storageKey`. If the applet
-   * isn't open in this client yet, this only opens it, and resolves when the box runs it. Rejects when that isn't
-   * possible.
+   * isn't open in this client yet, this only opens it, and the applet fetches the picture by itself. Rejects when that
+   * isn't possible.
    */
   async activateWhiteboardForAnnotation(storageKey: string) {
     const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
@@ -306,13 +305,7 @@ export default class AppletService extends DuruService {
     }
     // If this user may not replace the running applet by the whiteboard, `activate` would open the running applet.
     if (!isWhiteboardRunning && !this.mayStart(applet)) throw new Error('another applet runs');
-    const before = this.currentRunning?.id;
     await this.activate(applet, { mode: 'whiteboard' });
-    // Wait without a limit, because some boxes take long. The wait also ends when another applet has started instead,
-    // or when the user has left the room.
-    const isReplaced = () => this.currentRunning !== null && this.currentRunning.id !== before;
-    await waitUntil(() => this.isWhiteboardRunning || !this.userActivatedApplet || isReplaced());
-    if (!this.isWhiteboardRunning) throw new Error('the whiteboard has not started');
   }
 
   // The question before one built-in applet takes the other's place
