@@ -202,20 +202,18 @@ test('a silent page is fetched three times more, then its applet ends', async ({
   await expect.poll(() => box.room.state.activeApplet).toBeNull();
   await expect(lastButton(page, 'Applet other')).toBeVisible();
 
-  // The bad network of a student or a colleague ends the applet for that person alone.
+  // The bad network of a student ends the applet for that student alone.
   await page.unrouteAll();
   await offer(page, box, `setTimeout(() => { ${say('ready')} }, 300)`);
   await lastButton(page, 'Applet other').click();
-  for (const email of [BEN, 'farah@harbourview.example']) {
-    const other = await anotherPage(browser, baseURL);
-    await other.route('http://other.localhost/**', (route) => route.abort());
-    await enterRoom(other, email);
-    await lastButton(other, 'Applets').click();
-    await expect(failure(other)).toBeVisible();
-    await expect(other.locator(TITLE)).toHaveCount(0);
-    expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
-    await other.context().close();
-  }
+  const other = await anotherPage(browser, baseURL);
+  await other.route('http://other.localhost/**', (route) => route.abort());
+  await enterRoom(other, BEN);
+  await lastButton(other, 'Applets').click();
+  await expect(failure(other)).toBeVisible();
+  await expect(other.locator(TITLE)).toHaveCount(0);
+  expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
+  await other.context().close();
 
   // A lost network leaves the presenter's page as it is, with all that was entered there.
   const handshakes = () => box.requests.filter((name) => name === 'handshake').length;

@@ -74,10 +74,10 @@ export default class AppletService extends DuruService {
   @tracked canLeaveRoom = true;
 
   /**
-   * The applet that this client is starting for the room: from the request to the box until the applet's page has opened
-   * here. `isRunning` tells whether the box has reported it.
+   * Is true from the request to start an applet until the box reports one that runs. In between, the box may report that
+   * none runs, for example after a lost connection. The applets' screen must then stay open.
    */
-  private start: { id: string; isRunning: boolean } | null = null;
+  swappingApplet = false;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
 
@@ -168,33 +168,13 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.userActivatedApplet;
   }
 
-  /**
-   * Is true from the request to start an applet until the box reports one that runs. In between, the box may report that
-   * none runs, for example after a lost connection. The applets' screen must then stay open.
-   */
-  get startingApplet() {
-    return this.start?.isRunning === false;
-  }
-
-  /**
-   * Whether the running applet must end for the whole room if its page doesn't open here. Once the page has opened, the
-   * class may be using the applet, and a bad network of this client must not end it.
-   */
-  get endsWithPage() {
-    return this.steersRoom && this.currentRunning !== null && this.currentRunning.id === this.start?.id;
-  }
-
-  pageOpened(id: string) {
-    if (this.start?.id === id) this.start = null;
-  }
-
   // Rights and buttons
 
   get canStartApplet() {
     return this.currentUser.isPresenter;
   }
 
-  private get steersRoom() {
+  get steersRoom() {
     return this.canStartApplet || this.socket.inControl;
   }
 
@@ -244,7 +224,7 @@ export default class AppletService extends DuruService {
       logger.info('activate: skipping startApplet', { alreadyRunning, canStartApplet });
       return;
     }
-    this.start = { id: applet.id, isRunning: false };
+    this.swappingApplet = true;
     try {
       if (running && this.isBuiltInRunning) {
         logger.info('activate: stopping current applet before swap', { name: running.name });
@@ -265,8 +245,8 @@ export default class AppletService extends DuruService {
   }
 
   private startFailed() {
-    if (!this.startingApplet) return;
-    this.start = null;
+    if (!this.swappingApplet) return;
+    this.swappingApplet = false;
     if (!this.currentRunning) this.userActivatedApplet = false;
   }
 
@@ -369,14 +349,13 @@ export default class AppletService extends DuruService {
     if (running) {
       // While one applet replaces another, the box may still report the old one. Only a report of the new one ends the
       // change.
-      if (this.start && running.id !== before?.id) this.start.isRunning = true;
+      if (running.id !== before?.id) this.swappingApplet = false;
       return;
     }
     this.captions = [];
     this.canLeaveRoom = true;
-    if (this.startingApplet) return;
+    if (this.swappingApplet) return;
     this.userActivatedApplet = false;
-    this.start = null;
     // When a built-in applet ends, close the applets' screen. After another applet, this screen itself decides whether
     // it stays open.
     const leaves = before !== null && !this.isGeneric(before.id);
@@ -391,7 +370,7 @@ export default class AppletService extends DuruService {
     this.appletCustomParams = null;
     this.userActivatedApplet = false;
     this.swapAppletTarget = null;
-    this.start = null;
+    this.swappingApplet = false;
     this.captions = [];
     this.canLeaveRoom = true;
   }
