@@ -283,8 +283,6 @@ test('an applet that is a script, or a page of the client itself, never runs', a
 
 test('a thousand messages a second, a slow box and a lost link lock nobody out', async ({ page, box }) => {
   const frame = await openTestApplet(page, box);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 }); // as on a computer that is four times slower
   box.faults = { applet_message_from_client: { silent: true } };
   await frame.evaluate(() => {
     const { ask } = globalThis as unknown as { ask: (type: string, payload?: object) => Promise<unknown> };

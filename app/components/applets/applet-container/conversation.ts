@@ -7,7 +7,6 @@ import {
   type PageMessageType,
   type PagePayload,
 } from '../../../services/applet/messages.ts';
-import { inTurns } from './in-turns.ts';
 import type AppletContainer from './index.gts';
 import { forLog } from './log-summary.ts';
 import { carryOut, readRequest } from './requests/index.ts';
@@ -21,11 +20,6 @@ const TIMEOUT_MS = 30_000;
 export default class Conversation {
   /** The functions that take the page's acknowledgements, by the id of the client's message. */
   #awaited = new Map<string, (ack: Ack | null) => void>();
-
-  #messages = inTurns((data: unknown) => {
-    const message = baseAppletMessageP(data);
-    if (message.success) void this.handle(message.value);
-  });
 
   constructor(private container: AppletContainer) {}
 
@@ -56,7 +50,6 @@ export default class Conversation {
   };
 
   end() {
-    this.#messages.end();
     for (const resolve of this.#awaited.values()) resolve(null);
   }
 
@@ -65,7 +58,8 @@ export default class Conversation {
       const ack = pageAckP(data);
       if (ack.success) this.#awaited.get(ack.value.for_message_id)?.(ack.value);
     }
-    this.#messages.add(data);
+    const message = baseAppletMessageP(data);
+    if (message.success) void this.handle(message.value);
   };
 
   private async handle(message: AppletMessage) {
