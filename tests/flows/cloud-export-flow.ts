@@ -87,13 +87,6 @@ test('the picture of the board comes to each of the three services as it is', as
   expect(state.data.driveFiles[0]?.name).toMatch(/^chemistry_lab_\d{14}\.jpg$/);
   expect(state.data.driveFiles[0]?.file.toString('base64')).toBe(await pictureOf(page));
 
-  // The button stands right below "Save", and would delete media in the portal, too.
-  await choose(page, 'Drive');
-  await button(page, 'Sign Out of Google').click();
-  await button(page, 'Cancel Option').click();
-  await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
-  await button(page, 'Close Dialog').click();
-
   await draw(page, 400);
   await choose(page, 'OneDrive');
   await link(page, 'Log in to Microsoft', `${AMIRA}, but not its files`);

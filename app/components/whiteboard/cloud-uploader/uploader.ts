@@ -39,7 +39,6 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
   @tracked needsApproval = false;
   @tracked hasSignage = false;
   @tracked hasVideoPlaylistItems = false;
-  @tracked showUnlinkDialog = false;
 
   abstract readonly texts: Texts;
   abstract readonly icon: string;
@@ -93,17 +92,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
 
   link = () => void this.args.onNeedLink(this.linkParams);
 
-  /** Asks first if the backend would delete or unlink something of this account that the user has used elsewhere. */
-  handleUnlink = () => {
-    if (!this.hasSignage && !this.hasVideoPlaylistItems) return this.unlink();
-    this.showUnlinkDialog = true;
-    return undefined;
-  };
-
-  closeUnlinkDialog = () => (this.showUnlinkDialog = false);
-
   unlink = async () => {
-    this.closeUnlinkDialog();
     this.inFlight = true;
     try {
       await this.unlinkAccount();
