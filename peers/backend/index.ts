@@ -78,7 +78,6 @@ export class Backend {
   #openRoutes;
   #rootRoutes;
   #control;
-  #texts: Record<string, Record<string, string>>;
   #endings: (() => void)[] = [];
 
   constructor(
@@ -90,7 +89,6 @@ export class Backend {
     this.#openRoutes = router<Handler>(merge(subjects.map(({ openRoutes }) => openRoutes)));
     this.#rootRoutes = router<Handler>(merge(subjects.map(({ rootRoutes }) => rootRoutes)));
     this.#control = router<Control>(merge([CONTROLS, ...subjects.map(({ control }) => control)]));
-    this.#texts = merge(subjects.map(({ texts }) => texts));
     this.state = new State(subjects, options);
     this.sync = new SyncLink(this, (client, push) => {
       for (const { onLink } of subjects) onLink?.(this.state, client, push);
@@ -208,21 +206,8 @@ export class Backend {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       entry.status = error.status;
-      return {
-        status: error.status,
-        answer: this.#translate(error.body, body.locale ?? url.searchParams.get('locale')),
-      };
+      return { status: error.status, answer: error.body };
     }
-  }
-
-  /** Translates the texts of a refusal. Clients show them unchanged, so a request can name the user's language. */
-  #translate(answer: object, locale: unknown): unknown {
-    const language = String(locale).slice(0, 2).toLowerCase();
-    return JSON.parse(JSON.stringify(answer), (_key, value: unknown) =>
-      typeof value === 'string' && Object.hasOwn(this.#texts, value)
-        ? (this.#texts[value]?.[language] ?? value)
-        : value,
-    );
   }
 
   #find(request: string, inApi: boolean, party: Party | undefined, headers: IncomingMessage['headers']) {

@@ -28,8 +28,6 @@ export type Handler = (call: Call) => unknown;
 /** Handlers by request, such as "GET rooms/:id". */
 export type Routes = Record<string, Handler>;
 
-type Texts = Record<string, Partial<Record<'de' | 'fr' | 'pt', string>>>;
-
 export type Control = (backend: Backend, body: any, params: Record<string, string>) => unknown;
 
 /** One topic of the backend, such as rooms or emergencies: its records, and the requests about them. */
@@ -42,8 +40,6 @@ export interface Subject {
   openRoutes?: Routes;
   /** Requests outside of the API, which need no sign-in: pages, pictures, proxies. */
   rootRoutes?: Routes;
-  /** Translations of the subject's error texts, by the English text: `{ 'Not found': { de: 'Nicht gefunden' } }`. */
-  texts?: Texts;
   /** Commands below `/control/`, with which developers and tests change a running backend. */
   control?: Record<string, Control>;
   /** Called when a client opens its sync link. `push` sends to this client only. */

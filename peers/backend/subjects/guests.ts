@@ -76,14 +76,6 @@ export default {
       guest('203', 'ENDED1', { expires_at: '2026-01-05T08:00:00Z' }),
     ],
   }),
-  texts: {
-    'Unknown code.': { de: 'Diesen Code gibt es nicht.', fr: 'Code inconnu.', pt: 'Código desconhecido.' },
-    'This code has expired.': {
-      de: 'Dieser Code ist abgelaufen.',
-      fr: 'Ce code a expiré.',
-      pt: 'Este código expirou.',
-    },
-  },
   openRoutes: {
     'GET guests/sign_in': signIn,
     'GET guests/verify': verify,

@@ -61,9 +61,6 @@ function changePassword(call: Call) {
 
 export default {
   seed: () => ({ mails: [], errands: [] }),
-  texts: {
-    'not found': { de: 'ist nicht bekannt', fr: 'est introuvable', pt: 'não foi encontrado' },
-  },
   openRoutes: {
     'POST users/password': mailTo('password'),
     'POST users/confirmation': mailTo('confirmation'),

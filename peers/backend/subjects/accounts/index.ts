@@ -103,25 +103,6 @@ const identity = ({ state, party, query }: Call) => {
 
 export default {
   seed: () => ({ accounts: accounts() }),
-  texts: {
-    'Invalid email or password.': {
-      de: 'E-Mail-Adresse oder Passwort ist falsch.',
-      fr: 'Adresse e-mail ou mot de passe incorrect.',
-      pt: 'E-mail ou palavra-passe inválidos.',
-    },
-    'has already been taken': { de: 'ist bereits vergeben', fr: 'est déjà utilisée', pt: 'já está em uso' },
-    'is invalid': { de: 'ist nicht gültig', fr: 'n’est pas valide', pt: 'não é válido' },
-    'is too short (minimum is 8 characters)': {
-      de: 'ist zu kurz (mindestens 8 Zeichen)',
-      fr: 'est trop court (8 caractères minimum)',
-      pt: 'é demasiado curta (mínimo de 8 caracteres)',
-    },
-    "doesn't match Password": {
-      de: 'stimmt nicht mit dem Passwort überein',
-      fr: 'ne correspond pas au mot de passe',
-      pt: 'não corresponde à palavra-passe',
-    },
-  },
   openRoutes: {
     'POST users/sign_in': signIn,
     'GET users/me': me,
