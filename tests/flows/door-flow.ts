@@ -93,7 +93,7 @@ test('whoever begins on another screen of the room is asked for its code, too', 
   await expect(shareButton(page)).toBeVisible();
 });
 
-test('what keeps somebody from a room is said in the words for it', async ({ backend, context, page, box }) => {
+test('what keeps somebody from a room is said in the words for it', async ({ context, page, box }) => {
   const heading = (name: string) => expect(page.getByRole('heading', { name, exact: true })).toBeVisible();
   // The test driver refuses all rights that it doesn't grant.
   await context.grantPermissions(['local-network-access']);
@@ -115,18 +115,6 @@ test('what keeps somebody from a room is said in the words for it', async ({ bac
   box.door.refusal = null;
   await box.start();
   await expect(shareButton(page)).toBeVisible();
-
-  const { data } = backend.state;
-  await context.grantPermissions(['local-network-access']);
-  Object.assign(data.rooms.find(({ id }) => id === ROOM.id) ?? {}, { is_online: false });
-  await box.close();
-  await expect(page.getByText("This room's Duru device seems to be switched off.")).toBeVisible();
-  await box.start();
-  await expect(shareButton(page)).toBeVisible();
-
-  data.rooms = data.rooms.filter(({ id }) => id !== ROOM.id);
-  await box.close();
-  await expect(page.getByText('This room is no longer available.')).toBeVisible();
 });
 
 test('where a firewall swallows the secure link, the plain one is there soon', async ({ page, box }) => {

@@ -70,7 +70,6 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.id = link.currentUser.sessionId || (id as string);
   link.signedChallenge = undefined;
   link._chainBroken = false;
-  link.absence = null;
   link.wantsTrust = false;
   if (link.currentUser.isGuest || typeof room_code_token !== 'string' || !link.room?.id) return;
   void link.storage.write('room_code_token_info', { room_id: link.room.id, token: room_code_token });

@@ -84,11 +84,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    */
   @tracked isRelaySilent = false;
   /**
-   * What the backend has said last about this room: it doesn't have the room any more, or it doesn't reach the room's box
-   * either, which is probably switched off.
-   */
-  @tracked absence: 'no room' | 'box offline' | null = null;
-  /**
    * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
    * meantime.
    */
@@ -190,7 +185,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.logger.info('disconnect');
     this._chainBroken = false;
     this.isRelaySilent = false;
-    this.absence = null;
     this.wantsTrust = false;
     this._forceHttp = false;
     this._httpErrCount = 0;

@@ -1,4 +1,3 @@
-import { NotFoundError } from '@warp-drive/legacy/adapter/error';
 import { atMost } from '../../lib/util/inTime.ts';
 import type Room from '../../models/room.ts';
 import type Link from './link.ts';
@@ -55,14 +54,12 @@ export default class RoomRecord {
       await room.reload();
       if (this.#link.room !== room) return;
       this.#link.roomNeedsReload = false;
-      this.#link.absence = room.isInactive ? 'box offline' : null;
       this.#hasFailed = false;
     } catch (error) {
       this.#link.logger.warn('failed to reload room', { error });
       if (this.#link.room !== room) return;
       // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
       this.#hasFailed = wasOnline && navigator.onLine;
-      this.#link.absence = error instanceof NotFoundError ? 'no room' : null;
     }
     // If this request has failed, the list of rooms may have brought the new address meanwhile.
     this.#link.checkAddress();
