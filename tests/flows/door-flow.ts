@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test';
-import type { Box } from '../../peers/box/index.ts';
-import { BEN, enterRoom, expect, frames, logIn, logOut, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
+import { BEN, enterRoom, expect, logIn, logOut, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
 const wrongCode = (page: Page) => page.getByText('Sorry, the code you entered was wrong.');
@@ -133,85 +132,18 @@ test('where a firewall swallows the secure link, the plain one is there soon', a
   expect(attempts).toBe(1);
 });
 
-test('a box that comes back at another address is found there', async ({ page, box, addBox }) => {
+test('a box that comes back at another address is found there', async ({ page, backend, box, addBox }) => {
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();
   await box.close();
+  // After a power cut, the backend still gives the old address for a while.
+  const asked = () => backend.log.requests.filter((request) => request === `GET rooms/${ROOM.id}`).length;
+  const before = asked();
+  await expect.poll(asked).toBeGreaterThan(before);
   const moved = await addBox(ROOM.id);
   await expect.poll(() => moved.room.devices.size).toBe(1);
   await expect(shareButton(page)).toBeEnabled();
   await box.start();
-});
-
-/** Enters a room whose box has moved to another room. The backend tells the client so only when `tell` is called. */
-async function followMovedBox(page: Page, addBox: (roomId: string) => Promise<Box>) {
-  await signIn(page);
-  await page.getByLabel('Room Filter').fill(ROOM.name);
-  await expect(page.getByRole('button', { name: ROOM.name }).first()).toBeVisible();
-  const own = await addBox(ROOM.id);
-  let tell = () => {};
-  const told = new Promise<void>((resolve) => (tell = resolve));
-  await page.route(`**/rooms/${ROOM.id}`, async (route) => {
-    await told;
-    await route.continue();
-  });
-  await openRoom(page);
-  return { own, tell };
-}
-
-test('a slow backend leaves nobody with a box that has moved to another room', async ({ addBox, box, page }) => {
-  const { own, tell } = await followMovedBox(page, addBox);
-  await expect.poll(() => box.room.devices.size).toBe(1);
-  tell();
-  await expect.poll(() => own.room.devices.size).toBe(1);
-  await expect.poll(() => box.room.devices.size, { timeout: 10_000 }).toBe(0);
-});
-
-test('a share goes on although its box has moved, and the next one goes to the right room', async ({
-  addBox,
-  box,
-  page,
-}) => {
-  const { own, tell } = await followMovedBox(page, addBox);
-  await shareButton(page).click();
-  await expect.poll(() => frames(box)).toBeGreaterThan(0);
-  const answer = page.waitForResponse(`**/rooms/${ROOM.id}`);
-  tell();
-  await answer;
-  const before = frames(box);
-  await expect.poll(() => frames(box)).toBeGreaterThan(before + 30);
-  await page.getByRole('button', { exact: true, name: 'Stop' }).first().click();
-  await expect.poll(() => own.room.devices.size).toBe(1);
-  await shareButton(page).click();
-  await expect.poll(() => frames(own)).toBeGreaterThan(0);
-});
-
-test('while a box can’t be found, a backend that fails isn’t asked at each attempt', async ({ backend, box, page }) => {
-  let attempts = 0;
-  await page.route('http://*:12800/**', (route) => {
-    attempts += 1;
-    return route.abort();
-  });
-  const asked = () => backend.log.requests.filter((request) => request === `GET rooms/${ROOM.id}`).length;
-  const tryAgain = (count: number) =>
-    expect(async () => {
-      await page.clock.runFor(500);
-      expect(attempts).toBeGreaterThanOrEqual(count);
-    }).toPass();
-  await page.clock.install();
-  await signIn(page);
-  backend.faults.set({ path: `GET rooms/${ROOM.id}`, status: 503 });
-  await openRoom(page);
-  await expect.poll(() => attempts).toBeGreaterThan(0);
-  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
-  const before = asked();
-  await tryAgain(attempts + 5);
-  expect(asked()).toBe(before);
-
-  await page.unrouteAll();
-  backend.faults.set();
-  await page.clock.resume();
-  await expect.poll(() => box.room.devices.size).toBe(1);
 });
 
 test('a part of the client that got lost on its way is fetched again', async ({ page, box }) => {

@@ -1,4 +1,4 @@
-import { cancel, later, next, type Timer } from '@ember/runloop';
+import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
@@ -12,7 +12,6 @@ import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
 import Framing, { type BoxSocket, type Reply } from './framing.ts';
 import { sendHandshake, supportedFeatures, type BoxFeature } from './handshake.ts';
-import RoomRecord from './room-record.ts';
 import type { SubjectEvents } from './subjects/index.ts';
 
 const PORT = 12_800;
@@ -100,12 +99,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** Send nothing while the socket isn't connected: it would keep the messages, and send them before the handshake. */
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
-  /** The address of the box that `socket` leads to. Is null behind the relay. */
-  #address: string | null = null;
 
   /** Ends with each attempt to connect, and in `disconnect`. An attempt that has ended opens no socket. */
   #attempt = new Span();
-  #record = new RoomRecord(this);
   #timeout?: Timer;
   #retry?: Timer;
   #graceTimer?: Timer;
@@ -117,8 +113,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       this.disconnect();
       this.connect();
     });
-    // The box's message about the end of a share may hold more, so read it to the end first.
-    this.on('my_display_stopped', () => next(this.checkAddress));
   }
 
   willDestroy() {
@@ -174,7 +168,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   disconnect() {
     this.#attempt.end();
-    this.#record.forgetFailure();
     this.wasConnected = false;
     this.heardAt = Infinity;
     cancel(this.#retry);
@@ -260,21 +253,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if ((await currentUser.isSessionRefused()) && isSameParty()) await currentUser.identityCheck.endSession();
   };
 
-  /**
-   * Connects anew if the room has another address than the one that this link leads to. The old address may belong to
-   * another room's box by now, which would show the user's screen to another class. A share that already runs goes on, and
-   * the client connects anew when it has ended. A record without an address ends no link that works.
-   */
-  checkAddress = () => {
-    const address = this.room && this.getSocketAddress(this.room);
-    if (!this.socket || !this.#address || !address || address === this.#address) return;
-    const { isSharing } = this.platform.socket;
-    this.logger.warn('the room has another address now', { address, isSharing, old: this.#address });
-    if (isSharing) return;
-    this.cleanUp();
-    this.connect();
-  };
-
   /** Opens a new connection after a pause. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
@@ -304,21 +282,16 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   private async createConnection() {
     this.#attempt.end();
     const isCurrent = this.#attempt.watch();
-    await this.#record.renew();
-    // The stored record may be older than the box's secure link. If it lacks this link, wait for the new record.
-    if (this.room?.isUnsupported) await this.#record.lateAnswer();
+    await this.reloadRoom();
     try {
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
       if (!isCurrent() || !room || this.socket) return;
-      // Without the new record, nobody knows whether the box still lacks the secure link.
-      if (room.isUnsupported && this.roomNeedsReload) return this.createConnectionLater();
       if (room.isUnsupported) return this.setStatus('disconnected');
       const query = { features: JSON.stringify(this.supportedFeatures) };
       const address = this.getSocketAddress(room);
-      this.#address = relay ? null : address;
-      this.logger.info('opening a socket', { address: this.#address, room: room.id });
+      this.logger.info('opening a socket', { address, room: room.id });
       if (relay) this.setUpSocket(new relay.default(openSocket, this, room.id ?? ''));
       else if (address) this.setUpSocket(openSocket(address, { ...commonClientOptions, query }));
       else {
@@ -330,6 +303,18 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       // Loading the socket library can fail, for example without a network.
       this.logger.warn('failed to open a socket', { error });
       if (isCurrent()) this.createConnectionLater();
+    }
+  }
+
+  /** Asks the backend for the box's address where it may have changed. Without an answer, the last one must do. */
+  private async reloadRoom() {
+    const { isGraceful, room, roomNeedsReload } = this;
+    if (!room || !(roomNeedsReload || (isGraceful && !room.ip_address))) return;
+    try {
+      await room.reload();
+      if (this.room === room) this.roomNeedsReload = false;
+    } catch (error) {
+      this.logger.warn('failed to reload room', { error });
     }
   }
 
@@ -401,6 +386,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.isRelaySilent = this.room?.containerised ?? false;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
+    // After a power cut, a box may get its new address only now.
+    this.roomNeedsReload = true;
     // Let the next attempt use HTTP instead of HTTPS, if this page may do that. Do this even if there is no socket any
     // more, because the socket may have given up just before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
