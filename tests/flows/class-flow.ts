@@ -159,7 +159,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const requests = column(page, 'Student Request Column');
   await expect(requests.getByText('Control Requests (1)')).toBeVisible();
   await expect(requests.getByText('Students in Room (2)')).toBeVisible();
-  await expect(ben.getByText(/is asking for control/)).toHaveCount(0, { timeout: 1 });
+  await expect(ben.getByText(/request for control/)).toHaveCount(0, { timeout: 1 });
 
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
@@ -212,36 +212,13 @@ test('a student who looks elsewhere hears that the display waits for their click
   await expect(waits).toBeHidden();
 });
 
-test('a student who repeats a request is announced once, but again after having had control', async ({ page, box }) => {
-  await page.clock.install();
+test('students who ask for control are one notice, which leads to them', async ({ page, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Give Student Control')).toBeVisible();
-  const colleague = box.enter({ name: 'Amir', presenter: true });
-  const enter = (name: string) => box.enter({ name, presenter: false });
-  const [cora, dan] = [enter('Cora'), enter('Dan')];
-  const notice = (name: string) => page.getByText(`${name} is asking for control.`);
-  await box.act(cora, 'control_request');
-  await expect(notice('Cora')).toBeVisible();
-  await button(page, 'Close').click();
-  await expect(notice('Cora')).toBeHidden();
-
-  await box.act(cora, 'control_cancel');
-  await box.act(cora, 'control_request');
-  await box.act(dan, 'control_request');
-  await expect(notice('Dan')).toBeVisible();
-  await expect(notice('Cora')).toBeHidden();
-
-  await box.act(colleague, 'control_grant', { id: cora.id, version: 2 });
-  await box.act(cora, 'control_cancel');
-  await box.act(cora, 'control_request');
-  await expect(notice('Cora')).toBeVisible();
-
-  // When the whole class asks, its notices must not cover the page. The clock stands still, or a busy computer would take
-  // the first ones away before the test has read them.
-  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 10_000));
-  for (let number = 1; number <= 30; number++) await box.act(enter(`Eve ${number}`), 'control_request');
-  await expect(page.getByText('Several students are asking for control.')).toBeVisible();
-  await expect(page.getByText(/^Eve \d+ is asking for control/)).toHaveText([/^Eve 1 /, /^Eve 2 /]);
+  for (const name of ['Cora', 'Dan', 'Eve']) await box.act(box.enter({ name, presenter: false }), 'control_request');
+  await expect(page.getByText('You have received a request for control.')).toHaveCount(1);
+  await button(page, 'Review').click();
+  await expect(page.getByText('Control Requests (3)')).toBeVisible();
 });
 
 test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {
