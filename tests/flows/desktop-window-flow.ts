@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { AMIRA, enterRoom, expect, logIn, reload, shareButton, test, type Desktop } from './desktop.ts';
+import { AMIRA, enterRoom, expect, logIn, openRoom, reload, shareButton, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
 /** The size that is left on many laptops when everything is enlarged to 150 %. */
@@ -84,6 +84,10 @@ test('whoever opens the window again comes to their default room, unless they ar
     await expect(page.getByLabel('Room Filter')).toBeVisible();
   };
   await leaveRoom();
+  await openRoom(page, 'Room 12');
+  await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
   await reopen();
   await leaveRoom();
   await reopen('duru:/delete_account');

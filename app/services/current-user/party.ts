@@ -184,8 +184,8 @@ export default class Party extends FeatureSwitches {
    */
   get roomToEnter() {
     const { count, room_id } = this.storage.consecutiveRoomJoinCount;
-    const isNew = this.session.hasSignedIn || count === 0;
-    return isNew && room_id !== null && room_id !== this.defaultRoomId ? null : this.defaultRoomId;
+    // A sign-out has set the count to zero, and a visit to any room raises it.
+    return count === 0 && room_id !== null && room_id !== this.defaultRoomId ? null : this.defaultRoomId;
   }
 
   get guestRoomId() {

@@ -43,7 +43,6 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     const authenticator = getOwner(this)?.lookup(name) as Authenticator;
     const reply = await Promise.race([authenticator.ask(...data), this.#givenUp.promise]);
     if (!reply) return false;
-    this.hasSignedIn = true;
     if (this.store.isUnread) {
       // The next start must not join the new user's session with the last one's settings.
       this.store.replaceUnread();
@@ -62,9 +61,6 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     this.#givenUp.resolve(null);
     this.#givenUp = Promise.withResolvers();
   }
-
-  /** Is true as soon as the backend has accepted a sign-in since the start of the page. */
-  hasSignedIn = false;
 
   override handleAuthentication(route: string) {
     this.onAuthenticated?.();
