@@ -17,7 +17,7 @@ export default class Visit {
    */
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
-  /** Is true from the moment when the box sends the user out of the room, until the user has left or stays. */
+  /** Is true from the moment when the box sends the user out of the room, until they have left or are let in again. */
   isKicked = false;
   /**
    * Is true while the user is connected to the room's box. By this value, the client notices that a connection has just
