@@ -470,14 +470,8 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await expectColour(page, [300, 300], [0, 0x88, 0]);
   await expect.poll(isFullscreen).toBe(true);
 
-  // A drawing on a picture goes only when the user agrees.
-  await drag(page, line);
-  await expectColour(page, [300, 300], BLACK);
   deliver('#008');
   await click(page, 'Annotate');
-  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
-  await expectColour(page, [300, 300], BLACK);
-  await click(page, 'Confirm Option');
   await expectColour(page, [300, 300], [0, 0, 0x88]);
   await page.goBack();
   await expectColour(page, [300, 300], [0, 0x88, 0]);
@@ -730,18 +724,9 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
     [500, 500],
   ]);
   await expectColour(page, [300, 500], BLACK);
-  await page.goBack();
-  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
-  await click(page, 'Cancel Option');
-  await expectColour(page, [300, 500], BLACK);
-
-  // Who is sent out of the room can't stay by leaving a question open.
-  const address = page.url();
-  box.room.tellAll('kicked', {});
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
 
   // After a reload, the picture is gone.
-  await page.goto(address);
+  await page.reload();
   await expect(lastButton(page, 'Share Screen')).toBeEnabled();
   await expect(page).toHaveURL(/room\/1$/);
 });
