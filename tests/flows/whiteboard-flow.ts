@@ -473,27 +473,11 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   deliver('#008');
   await click(page, 'Annotate');
   await expectColour(page, [300, 300], [0, 0, 0x88]);
-  await page.goBack();
-  await expectColour(page, [300, 300], [0, 0x88, 0]);
-  await page.goForward();
-  await expectColour(page, [300, 300], [0, 0, 0x88]);
   box.room.photograph = photograph;
   await click(page, 'Back');
   await expect.poll(isFullscreen).toBe(false);
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
-
-  // A reload loses both pictures. On the way back, the room takes their places.
-  await page.reload();
-  await expect(lastButton(page, 'Back')).toBeVisible();
-  const place = () =>
-    page.evaluate(() => [window.navigation?.currentEntry?.index ?? 0, location.pathname.split('/').at(-1)] as const);
-  const [reloaded] = await place();
-  for (const [index, screen] of ['1', '1', '1', 'whiteboard'].entries()) {
-    await page.goBack();
-    await expect.poll(place).toEqual([reloaded - index - 1, screen]);
-  }
-  await expect(lastButton(page, 'Back')).toBeVisible();
 });
 
 test('who may not see a display gets no picture of it, and is told why', async ({ page, box }) => {

@@ -37,13 +37,6 @@ export default class Holds<Thing> {
     }
   }
 
-  /** Frees everything, whoever holds it. */
-  clear() {
-    const things = [...this.#counts.keys()];
-    this.#counts.clear();
-    things.forEach(this.onFree);
-  }
-
   #letGo(thing: Thing) {
     const count = this.#counts.get(thing);
     if (count === undefined) return;

@@ -16,7 +16,6 @@ const AT_EACH_END: Steps = {
   messages: ({ messages }) => messages.forget(),
   textsOfTheRoom: ({ socket }) => socket.forgetRoom(),
   contentToPlay: ({ playContent }) => playContent.forget(),
-  picturesDrawnOn: ({ platform }) => platform.drawnPictures.clear(),
   // A picture that has failed isn't fetched again. Where Duru is never closed, it would be missing for weeks.
   fetchedPictures: (user) => user.clearObjectUrls(),
   boxSetupProfiles: (user) => user.forgetProfiles(),

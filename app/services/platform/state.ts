@@ -3,7 +3,6 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import Holds from '../../lib/util/holds.ts';
 import type AppletService from '../applet/index.ts';
 import type BusyService from '../busy/index.ts';
 import type CacheService from '../cache/index.ts';
@@ -69,12 +68,6 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
 
   /** The operations that depend on the program around the client's page. */
   declare host: Host;
-
-  /**
-   * The addresses of the pictures on which the user has drawn. Each entry of the browser's history that leads to such a
-   * picture holds its address.
-   */
-  drawnPictures = new Holds<string>((address) => URL.revokeObjectURL(address));
 
   @tracked wrapper: Wrapper = 'browser';
   @tracked platform: 'ios' | 'android' | 'windows' | 'mac' | 'linux' | 'chrome' | 'browser' = 'browser';

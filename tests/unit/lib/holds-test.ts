@@ -12,7 +12,6 @@ module('What is still needed', () => {
     letGo();
     letGo();
     assert.deepEqual([freed, holds.has('book'), holds.has('map')], [['map'], true, false]);
-    holds.clear();
     letGoAgain();
     assert.deepEqual(freed, ['map', 'book']);
   });
