@@ -187,7 +187,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
 });
 
-test('a student who looks elsewhere hears that the display waits for their click, and so does the teacher', async ({
+test('a student who looks elsewhere hears that the display waits for their click', async ({
   page,
   browser,
   baseURL,
@@ -205,11 +205,8 @@ test('a student who looks elsewhere hears that the display waits for their click
   });
   await press(cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }));
   await expect.poll(notices).toEqual(['You can share your screen now. Open Duru to begin.']);
-  const waits = page.getByText("Ben Okafor's screen isn't showing yet.");
-  await expect(waits).toBeVisible();
   await ben.getByRole('dialog', { name: 'Share Screen' }).getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => frames(box)).toBeGreaterThan(5);
-  await expect(waits).toBeHidden();
 });
 
 test('students who ask for control are one notice, which leads to them', async ({ page, box }) => {
@@ -549,20 +546,6 @@ test('a finger that is on a question or a panel when it closes presses nothing b
   await tapTwice(page, box, 'Confirm Option');
   await expectNobodyShown(page, box);
   expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
-});
-
-test('the teacher hears of a phone that can’t share its screen', async ({ page, browser, baseURL, box }) => {
-  const student = await enterClass(page, browser, baseURL);
-  await student.evaluate(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
-  const warning = page.getByText('Sorry, something went wrong while sharing the screen.');
-  await askForPreview(page, 'Ben Okafor');
-  await button(student, 'Confirm Option').click();
-  await expect(warning).toBeVisible();
-  await expect(page.getByRole('dialog')).toBeHidden();
-  await expect(warning).toBeHidden();
-  await cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }).click();
-  await expect(warning).toBeVisible();
-  expect(box.room.displays).toEqual([]);
 });
 
 test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({

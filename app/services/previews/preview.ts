@@ -16,13 +16,10 @@ export default class Preview {
   #granted?: number[];
   /** The streams that the client already awaited when the presenter accepted the preview. */
   #awaitedBefore: readonly object[] = [];
-  #hasBegun = false;
 
   constructor(
     private previews: PreviewsService,
     readonly device: DeviceInfo,
-    /** Is called when the student's screen doesn't come: the student has refused, or the device can't share it. */
-    private onRefused: () => unknown = () => {},
   ) {
     previews.hold(this);
   }
@@ -52,10 +49,7 @@ export default class Preview {
       const display = await sharing;
       // Without a hidden share, the student has refused, or a colleague has shown the student's screen to the class.
       if (display && socket.displayHidden(display)) this.displayId = display.id;
-      else {
-        if (!display && this.isOpen) this.onRefused();
-        this.close();
-      }
+      else this.close();
     } catch (error) {
       if (!this.isOpen) return;
       this.close();
@@ -84,9 +78,7 @@ export default class Preview {
 
   /** Closes the preview when its share has left the room. */
   follow() {
-    this.#hasBegun ||= this.isReady;
     if (this.displayId === null || this.display || this.previews.socket.displayTransferring) return;
-    if (this.isOpen && !this.#hasBegun) this.onRefused();
     this.isOpen = false;
     if (!this.isAccepted) this.previews.release(this);
   }

@@ -51,7 +51,7 @@ export default class ScreenPreview {
 
   private async begin(device: DeviceInfo, screens?: number[]) {
     const { logger, previews } = this.screen;
-    const preview = new Preview(previews, device, this.screen.warnOfShare);
+    const preview = new Preview(previews, device);
     this.latest = preview;
     try {
       await preview.begin(screens);
