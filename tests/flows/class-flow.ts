@@ -484,17 +484,6 @@ test('a denied preview that is refused late leaves the next one open', async ({ 
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
-test('a student who is just getting control is not previewed instead', async ({ page, box }) => {
-  await enterSmallClass(page, box);
-  box.hang();
-  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
-  await askForPreview(page, 'Cora');
-  await box.wake();
-  await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
-  expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(1);
-  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
-});
-
 /** Fills a phone's screen with students' cards, so that one lies beneath each button of a dialog. */
 async function enterLargeClass(page: Page, box: Box) {
   await enterSmallClass(page, box);

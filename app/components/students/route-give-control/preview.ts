@@ -23,7 +23,6 @@ export default class ScreenPreview {
 
   start = async (device: DeviceInfo) => {
     const { logger, notifications, socket } = this.screen;
-    if (this.screen.isGettingControl(device)) return;
     if (this.choosing || this.open) {
       logger.error('could not preview screen, already selected device');
       return;
