@@ -411,29 +411,6 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
 const askForPreview = (page: Page, student: string) =>
   cardOf(page, student).getByRole('button', { name: 'In Room Preview' }).click();
 
-/** Asks for a preview, but the box doesn't answer. Call `begin` to let the box begin the preview all the same. */
-async function askForSilentPreview(page: Page, box: Box) {
-  await enterSmallClass(page, box);
-  const [teacher] = box.room.devices.values();
-  if (!teacher) throw new Error('The teacher is not in the room.');
-  box.faults = { display_stream: { silent: true } };
-  await askForPreview(page, 'Cora');
-  const order = () => box.log.find(({ name }) => name === 'display_stream');
-  await expect.poll(order).toBeTruthy();
-  const begin = async () => {
-    await box.act(teacher, 'display_stream', order()?.data ?? {});
-    expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
-  };
-  return { begin, teacher };
-}
-
-test('a preview ends that the box began as the link was lost', async ({ page, box }) => {
-  const { begin, teacher } = await askForSilentPreview(page, box);
-  await begin();
-  box.dropLinks(false, teacher);
-  await expect.poll(() => box.room.displays).toEqual([]);
-});
-
 test('a preview that gets no answer can be denied, and ends when it begins after all', async ({ page, box }) => {
   await enterSmallClass(page, box);
   box.hang();
@@ -442,45 +419,6 @@ test('a preview that gets no answer can be denied, and ends when it begins after
   await expect(page.getByRole('dialog')).toBeHidden();
   await box.wake();
   await expect.poll(() => box.requests).toContain('display_none');
-  await expect.poll(() => box.room.displays).toEqual([]);
-});
-
-/** Asks for a preview of Cora's screen and denies it, while the box hangs. */
-async function denyWhileBoxHangs(page: Page, box: Box) {
-  await enterSmallClass(page, box);
-  box.hang();
-  await askForPreview(page, 'Cora');
-  await button(page, 'Deny').click();
-  await expect(page.getByRole('dialog')).toBeHidden();
-  // Resolves when the box has got a second wish for the same screen, but hasn't handled the first one yet.
-  return () => expect.poll(() => box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
-}
-
-test('a denied preview that begins late leaves the display to the student who now has control', async ({
-  page,
-  box,
-}) => {
-  const askedAgain = await denyWhileBoxHangs(page, box);
-  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
-  await askedAgain();
-  await box.wake();
-  await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
-  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
-  await button(page, 'Revoke Control').click();
-  await expect.poll(() => box.room.displays).toEqual([]);
-  expect(box.requests.filter((name) => name === 'display_none')).toHaveLength(1);
-});
-
-test('a denied preview that is refused late leaves the next one open', async ({ page, box }) => {
-  const askedAgain = await denyWhileBoxHangs(page, box);
-  await askForPreview(page, 'Cora');
-  await askedAgain();
-  box.faults = { display_stream: { refuse: 'later', times: 1 } };
-  await box.wake();
-  await expect(button(page, 'Deny')).toBeEnabled();
-  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
-  await expect(page.getByText(/^Sorry, something went wrong/)).toBeHidden();
-  await button(page, 'Deny').click();
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
@@ -535,43 +473,6 @@ test('a finger that is on a question or a panel when it closes presses nothing b
   await tapTwice(page, box, 'Confirm Option');
   await expectNobodyShown(page, box);
   expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
-});
-
-test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({
-  page,
-  browser,
-  baseURL,
-  box,
-}) => {
-  const student = await enterClass(page, browser, baseURL);
-  box.enter({ name: 'Dan', presenter: false });
-  await askForPreview(page, 'Ben Okafor');
-  await button(student, 'Confirm Option').click();
-  const accept = page.getByRole('dialog').getByRole('button', { name: 'Share Screen' });
-  await expect(accept).toBeEnabled();
-  box.hang();
-  await accept.click();
-  await button(page, 'Deny').click();
-  await cardOf(page, 'Dan').getByRole('button', { name: 'Grant Control' }).click();
-  await expect.poll(() => box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
-  await box.wake();
-  await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
-  expect(box.room.displays.map(({ data }) => [data.streamer, data.hidden])).toEqual([
-    [expect.objectContaining({ name: 'Dan' }), false],
-  ]);
-});
-
-test('a denied preview that never began leaves the next one alone', async ({ page, box }) => {
-  await askForSilentPreview(page, box);
-  await button(page, 'Deny').click();
-  await page.goBack();
-  await button(page, 'Give Student Control').click();
-  box.faults = {};
-  await askForPreview(page, 'Cora');
-  await expect.poll(() => box.room.displays.length).toBe(1);
-  await button(page, 'Deny').click();
-  await expect.poll(() => box.room.displays).toEqual([]);
-  expect(box.log.filter(({ name }) => name === 'display_none')).toHaveLength(1);
 });
 
 test('in a split room a share takes one quarter, without sound', async ({ page, box }) => {

@@ -18,7 +18,7 @@ export default class PreviewsService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    this.socket.listen(this, { display_list: this.follow, stream_answered: this.follow, transferring: this.follow });
+    this.socket.listen(this, { display_list: this.follow, transferring: this.follow });
   }
 
   /** Keeps a preview until it is released. */
@@ -44,9 +44,7 @@ export default class PreviewsService extends DuruService {
     const { socket } = this;
     const student = display.data.streamer?.id;
     if (!student || !socket.displayHidden(display) || !socket.displayStartedByMe(display)) return false;
-    // If the client has asked for a new share of the student's screen, the box replaces the preview by that share. A
-    // request to end the preview would arrive later, and would end the new share.
-    return !socket.awaitsStream(student) && ![...this.#wanted].some(({ device }) => device.id === student);
+    return ![...this.#wanted].some(({ device }) => device.id === student);
   }
 
   private async end({ id }: DisplayRecord) {

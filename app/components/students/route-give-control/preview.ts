@@ -73,10 +73,7 @@ export default class ScreenPreview {
     this.choosing = null;
   };
 
-  deny = () => {
-    if (this.open?.canDeny) this.open.deny();
-    else this.screen.logger.error('could not cancel preview, preview not started yet');
-  };
+  deny = () => this.open?.close();
 
   private handleDeviceCancelledControl = ({ id }: DeviceInfo) => {
     if (this.choosing?.id === id) this.closeSelector();

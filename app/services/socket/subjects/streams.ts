@@ -66,8 +66,6 @@ export interface Events {
   input: [Record<string, unknown>];
   start_stream: [StartStream];
   stop_stream: [];
-  /** The client has stopped waiting for a device's stream: the box has begun it, has refused it, or is gone. */
-  stream_answered: [];
   stream_stats: [Validated<typeof networkStatsP>];
   webrtc_message: [Validated<typeof signalP>];
 }
@@ -85,9 +83,6 @@ export const state = {
   webrtcCodec: keptField<string | null>(null),
   /** The box's latest order to start streaming. */
   streamOrder: field<StartStream>({}),
-
-  /** The streams that this client has asked for, until the box has answered. */
-  awaitedStreams: keptField<readonly { deviceId: string }[]>([]),
 
   /** The id of the display whose picture this client has asked to go on. Is null once it has asked for a pause. */
   resumedDisplayId: keptField<string | null>(null),
@@ -261,26 +256,16 @@ export const methods = {
   },
 
   shareScreenWithoutRevoking: async (socket: SocketService, id: string, { shows, ...wish }: ShareWish) => {
-    const awaited = { deviceId: id };
-    socket.awaitedStreams = [...socket.awaitedStreams, awaited];
-    try {
-      await socket.readyToDisplay();
-      const { rtcMethod, sources, streamer } = socket.stream;
-      // A check of the ports shows nothing.
-      const isOwn = id === socket.id && wish.stream !== StreamTypes.PORT_CHECK;
-      const own = isOwn ? (shows ?? sourceNamed(wish.source ?? 'screen', streamer?.source)) : null;
-      // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
-      const stream = wish.source === 'camera' || own?.kind === 'window' ? rtcMethod : wish.stream;
-      const version = socket.hasQuadrantsFeature ? 3 : 1;
-      const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
-      await (own ? sources.request(own, ask) : ask());
-    } finally {
-      // Boxes answer in order, so no answer will come to earlier requests for this device.
-      const { awaitedStreams } = socket;
-      const answered = awaitedStreams.indexOf(awaited);
-      socket.awaitedStreams = awaitedStreams.filter(({ deviceId }, place) => deviceId !== id || place > answered);
-      socket.trigger('stream_answered');
-    }
+    await socket.readyToDisplay();
+    const { rtcMethod, sources, streamer } = socket.stream;
+    // A check of the ports shows nothing.
+    const isOwn = id === socket.id && wish.stream !== StreamTypes.PORT_CHECK;
+    const own = isOwn ? (shows ?? sourceNamed(wish.source ?? 'screen', streamer?.source)) : null;
+    // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
+    const stream = wish.source === 'camera' || own?.kind === 'window' ? rtcMethod : wish.stream;
+    const version = socket.hasQuadrantsFeature ? 3 : 1;
+    const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
+    await (own ? sources.request(own, ask) : ask());
   },
 
   /**
@@ -299,8 +284,6 @@ export const methods = {
     });
     return socket.waitForStream(deviceId).catch(() => null);
   },
-
-  awaitsStream: (socket: SocketService, id: string) => socket.awaitedStreams.some(({ deviceId }) => deviceId === id),
 
   // Changing a stream
 
