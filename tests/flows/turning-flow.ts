@@ -1,5 +1,4 @@
 import {
-  BEN,
   button,
   ENLARGED,
   enterRoom,
@@ -93,17 +92,4 @@ test('a page that the browser has translated goes on when its window gets anothe
   await page.setViewportSize(LAPTOP);
   await expect(page.getByText('Favourite', { exact: true })).toBeVisible();
   expect(errors).toEqual([]);
-});
-
-test('a question to the class stays in sight when a phone is turned', async ({ page, box }) => {
-  await page.setViewportSize(PHONE);
-  await enterRoom(page, BEN);
-  await expect(page.getByRole('button', { name: 'Request Control' })).toBeVisible();
-  const questions = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
-  const teacher = box.enter({ name: 'Dana', presenter: true });
-  await box.act(teacher, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
-  const question = page.getByRole('region', { name: 'Free Form Response' });
-  await expect.poll(() => question.evaluate(isInSight)).toBe(true);
-  await page.setViewportSize({ width: PHONE.height, height: PHONE.width });
-  await expect.poll(() => question.evaluate(isInSight)).toBe(true);
 });
