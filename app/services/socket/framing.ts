@@ -70,8 +70,8 @@ export default class Framing {
   /** Sends a message to the box. Statistics are sent with `quiet`, and are then logged only at debug level. */
   send(socket: BoxSocket | null, eventName: string, record: object = {}, quiet = false) {
     // What a student answers is for their teacher only.
-    const isSecret = eventName === 'poll_respond';
-    this.#logger[quiet ? 'debug' : 'info'](`sending ${JSON.stringify(eventName)}`, logCopy(record, isSecret));
+    const logged = eventName === 'poll_respond' ? {} : logCopy(record);
+    this.#logger[quiet ? 'debug' : 'info'](`sending ${JSON.stringify(eventName)}`, logged);
     const request_id = uuid();
     if (socket?.connected) socket.emit(eventName, { ...record, request_id });
     return request_id;
