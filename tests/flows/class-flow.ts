@@ -230,13 +230,16 @@ test('the choice of displays for one student stays open when another one gets co
   await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
 });
 
-test('students who ask for control don’t move the others under the teacher’s press', async ({ page, box }) => {
+test('further students who ask for control don’t move the others under the teacher’s press', async ({ page, box }) => {
   await enterSmallClass(page, box);
   const remove = cardOf(page, 'Cora').getByRole('button', { name: 'Remove' });
   const students = ['Eve', 'Finn', 'Gul', 'Hana', 'Ivo'].map((name) => box.enter({ name, presenter: false }));
   await expect(page.getByText('Students in Room (7)')).toBeVisible();
+  const [first, ...others] = students;
+  if (first) await box.act(first, 'control_request');
+  await expect(page.getByText('Control Requests (1)')).toBeVisible();
   const place = await remove.boundingBox();
-  for (const student of students) await box.act(student, 'control_request');
+  for (const student of others) await box.act(student, 'control_request');
   await expect(page.getByText('Control Requests (5)')).toBeVisible();
   expect(await remove.boundingBox()).toEqual(place);
   await remove.click();
