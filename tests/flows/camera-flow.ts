@@ -52,19 +52,6 @@ test('a camera changes without a new stream, the sound comes with the screen, an
   expect(offers()).toBe(2);
 });
 
-test('a share whose sound the box refuses still shows the screen', async ({ page, box }) => {
-  await enterRoom(page);
-  await button(page, 'Share Camera').click();
-  await expect.poll(() => frames(box)).toBeGreaterThan(0);
-  await button(page, 'Back').last().click();
-  box.faults = { webrtc_message: { refuse: 'later' } };
-  await shareButton(page).click();
-  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
-  const shown = frames(box);
-  await expect.poll(() => frames(box)).toBeGreaterThan(shown + 20);
-  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
-});
-
 test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
   await page.addInitScript(() => {
     const { addTransceiver } = RTCPeerConnection.prototype;

@@ -21,8 +21,7 @@ export async function watchCaptures(page: Page) {
 
 /**
  * Watches the connections that this page opens from now on. `lose` loses the latest one at once; a browser would need
- * 15 s to notice. `close` ends it without an event, as browsers do when the computer falls asleep. `isAnswered` tells
- * whether the box's answer for it has arrived.
+ * 15 s to notice. `close` ends it without an event, as browsers do when the computer falls asleep.
  */
 export async function watchConnections(page: Page) {
   await page.evaluate(() => {
@@ -40,11 +39,10 @@ export async function watchConnections(page: Page) {
       latest.dispatchEvent(new Event('connectionstatechange'));
     };
     const closeLatest = () => peers.at(-1)?.close();
-    Object.assign(window, { closeLatest, lose, isAnswered: () => Boolean(peers.at(-1)?.remoteDescription) });
+    Object.assign(window, { closeLatest, lose });
   });
   return {
     close: () => page.evaluate(() => (window as unknown as { closeLatest: () => void }).closeLatest()),
-    isAnswered: () => page.evaluate(() => (window as unknown as { isAnswered: () => boolean }).isAnswered()),
     lose: () => page.evaluate(() => (window as unknown as { lose: () => void }).lose()),
   };
 }

@@ -286,26 +286,6 @@ test('a share ends with a word when three connections in a row have failed', asy
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
-test('a share whose connection never begins ends with a word', async ({ page, box }) => {
-  await page.clock.install();
-  await enterRoom(page);
-  const captured = await watchCaptures(page);
-  const { isAnswered } = await watchConnections(page);
-  box.room.dropsCandidates = true;
-  await shareButton(page).click();
-  const offers = () =>
-    box.log.filter(({ data, name }) => name === 'webrtc_message' && (data.data as { type: string }).type === 'sdp');
-  for (const count of [1, 2, 3]) {
-    await expect.poll(() => offers().length).toBe(count);
-    expect(await captured()).toBeGreaterThan(0);
-    await expect.poll(isAnswered).toBe(true);
-    await page.clock.fastForward(20_000);
-  }
-  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
-  expect(await captured()).toBe(0);
-  await expect.poll(() => box.room.displays).toEqual([]);
-});
-
 test('a student who shares the camera is asked on the room’s own screen whether a presenter may look', async ({
   page,
   box,

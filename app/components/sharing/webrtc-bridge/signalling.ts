@@ -30,8 +30,6 @@ export interface Connection {
    * gone. Is null if the offer wasn't sent, because the box didn't list the display.
    */
   offeredOn?: number | null;
-  /** Whether the connection should have begun by now. */
-  isOverdue?: boolean;
   /** The id of the display on which a film plays. Is undefined for a share. */
   displayId?: string;
 }
@@ -124,7 +122,7 @@ export class Signalling {
    */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
-    if (connection.isOverdue || ['closed', 'failed'].includes(connection.peer.connectionState)) return true;
+    if (['closed', 'failed'].includes(connection.peer.connectionState)) return true;
     return this.#isUnanswered(connection);
   }
 
