@@ -87,19 +87,6 @@ test('a link to another room leads there only if the user then leaves their own'
   await expect(page).toHaveURL(/room\/2$/);
 });
 
-test('a phone whose offer was lost with the link makes it again', async ({ box, phone }) => {
-  const page = await phone.start('android');
-  await enterRoom(page);
-  box.faults = { webrtc_message: { silent: true } };
-  await shareButton(page).click();
-  const said = () =>
-    box.log.filter(({ name }) => name === 'webrtc_message').map(({ data }) => (data.data as { type: string }).type);
-  await expect.poll(said).toContain('sdp');
-  box.faults = {};
-  box.dropLinks();
-  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
-});
-
 test('a phone shares by its own streamer where the school wants that', async ({ backend, box, phone }) => {
   chooseMethod(backend, 'native', 'android');
   box.room.streamOrder = { frame_rate: '15', quality: 'basic', resolution: '720' };

@@ -26,13 +26,6 @@ export class PhoneShare {
    * set. Then this is null.
    */
   #stashed: IceMessage[] | null = [];
-  /** The messages with the plugin's offer and its ICE candidates. The client may have to send them to the box again. */
-  #offer: object[] = [];
-  /**
-   * The socket's `linkCount` when the client sent the plugin's latest message to the box. If `linkCount` has changed
-   * since, that link to the box is gone. Is null if there was no message yet, or no display to send it for.
-   */
-  #offeredOn: number | null = null;
 
   constructor(
     private bridge: WebrtcBridge,
@@ -63,13 +56,6 @@ export class PhoneShare {
 
   stop() {
     this.plugin.stopScreenShare();
-  }
-
-  /** Sends the offer again if it has no answer yet and wasn't sent over the present link to the box. */
-  repeatOffer() {
-    const { socket, stream } = this.bridge;
-    if (!this.#stashed || !stream.sharedDisplay || this.#offeredOn === socket.linkCount) return;
-    for (const message of this.#offer) this.#tell(message);
   }
 
   receive({ ice, sdp }: { ice?: IceMessage | null; sdp?: string | null }) {
@@ -104,10 +90,9 @@ export class PhoneShare {
     }
   }
 
-  #tell(message: object) {
+  #send(message: object) {
     const { logger, socket, stream } = this.bridge;
     const { sharedDisplay } = stream;
-    this.#offeredOn = sharedDisplay && socket.linkCount;
     if (!sharedDisplay) return;
     socket
       .sendWebRTCMessage(sharedDisplay.id, message)
@@ -120,15 +105,11 @@ export class PhoneShare {
     const parsed = eventP(event);
     if (!parsed.success) return logger.warn('the plugin says something unknown', { event });
     const { candidate = '', logDir, message, sdp, sdpMLineIndex = 0, type } = parsed.value;
-    const send = (message: object) => {
-      this.#offer.push(message);
-      this.#tell(message);
-    };
     switch (type) {
       case 'ice':
-        return send({ type, ice: { candidate, sdpMLineIndex } });
+        return this.#send({ type, ice: { candidate, sdpMLineIndex } });
       case 'sdp':
-        return send({ type, sdp });
+        return this.#send({ type, sdp });
       case 'starting':
         void bridge.storage.write('webrtc_native_log_dir', logDir ?? undefined);
         return logger.info('starting', { nativeLogDir: logDir });

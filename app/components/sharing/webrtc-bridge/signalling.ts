@@ -92,17 +92,13 @@ export class Signalling {
   }
 
   async makeOffer(connection: Connection, codec: WebrtcCodec | null, isCurrent: () => boolean) {
+    const { socket } = this;
     const { peer } = connection;
     const offer = await peer.createOffer({ offerToReceiveAudio: true, offerToReceiveVideo: true });
     await peer.setLocalDescription({ sdp: rewriteOffer(offer.sdp ?? ''), type: 'offer' });
     if (!isCurrent()) return;
     if (codec) this.#preferCodec(peer, codec);
-    await this.#sendOffer(connection);
-  }
-
-  async #sendOffer(connection: Connection) {
-    const { socket } = this;
-    const sdp = connection.peer.localDescription?.sdp;
+    const sdp = peer.localDescription?.sdp;
     if (!sdp) throw new Error('localDescription not set');
     this.logger.info('sending offer', { sdp });
     connection.offeredOn = this.#displayOf(connection) && socket.linkCount;
@@ -110,8 +106,8 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // Ignore the failure if the link to the box was lost, because the client offers again over the next link. Ignore
-      // it also if the box no longer lists the display.
+      // Ignore the failure if the link to the box was lost, because a share offers again over the next link. Ignore it
+      // also if the box no longer lists the display.
       if (connection.offeredOn === socket.linkCount && this.#displayOf(connection)) throw error;
     }
   }
@@ -121,21 +117,11 @@ export class Signalling {
    * close connections when the computer falls asleep.
    */
   isLost(connection: Connection) {
+    const { offeredOn, peer } = connection;
     if (!this.#displayOf(connection)) return false;
-    if (['closed', 'failed'].includes(connection.peer.connectionState)) return true;
-    return this.#isUnanswered(connection);
-  }
-
-  /** Whether the offer has no answer yet, and wasn't sent over the present link to the box. */
-  #isUnanswered({ offeredOn, peer }: Connection) {
+    if (['closed', 'failed'].includes(peer.connectionState)) return true;
+    // The offer has no answer yet, and wasn't sent over the present link to the box.
     return offeredOn !== undefined && offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
-  }
-
-  /** Sends a film's latest offer again if it or its answer was lost. A share gets a new connection instead. */
-  repeatOffer() {
-    const connection = this.#answered;
-    if (!connection?.displayId || !this.#displayOf(connection) || !this.#isUnanswered(connection)) return;
-    this.#sendOffer(connection).catch((error: unknown) => this.logger.warn('failed to repeat the offer', { error }));
   }
 
   #preferCodec(peer: RTCPeerConnection, codec: WebrtcCodec) {
