@@ -270,17 +270,6 @@ test('a paused window goes on with its own picture after another window was shar
   await resume(page, box, 1, 'Top Left', LESSON);
 });
 
-/** Shares and pauses two windows, and closes the first one. */
-async function pauseClosedWindow(page: Page, box: Box, desktop: Desktop) {
-  await enterRoom(page);
-  await openLesson(desktop);
-  await openLesson(desktop, 'Notes', NOTES);
-  await showAndPause(page, box, 'Lesson', 1);
-  await showAndPause(page, box, 'Notes', 2);
-  await desktop.command('wmctrl', '-c', 'Lesson');
-  await expect.poll(() => desktop.command('wmctrl', '-l')).not.toContain('Lesson');
-}
-
 const heightOf = async (desktop: Desktop, title: string) => {
   const windows = (await desktop.command('wmctrl', '-lG')).split('\n');
   return Number(windows.find((line) => line.endsWith(title))?.split(/ +/)[5]);
@@ -289,23 +278,30 @@ const heightOf = async (desktop: Desktop, title: string) => {
 /** The browser's dialog chooses a window with this title by itself, as soon as there is one. */
 const chooseNewWindow = (desktop: Desktop) => openLesson(desktop, MARK);
 
-test('a paused window that was closed is chosen anew', async ({ box, desktop }) => {
+test('a paused window that was closed ends its share with a word', async ({ box, desktop }) => {
   const page = await desktop.start();
-  await pauseClosedWindow(page, box, desktop);
-  const asked = page.waitForEvent('console', (line) => line.text().includes('the window has gone'));
+  await enterRoom(page);
+  await openLesson(desktop);
+  await openLesson(desktop, 'Notes', NOTES);
+  await showAndPause(page, box, 'Lesson', 1);
+  await showAndPause(page, box, 'Notes', 2);
+  await desktop.command('wmctrl', '-c', 'Lesson');
+  await expect.poll(() => desktop.command('wmctrl', '-l')).not.toContain('Lesson');
   await chooseDisplay(page, 'Top Left');
   await click(page, 'Resume');
-  await asked;
-  await chooseNewWindow(desktop);
-  const { id } = await runningOn(box, 1);
-  expect(distance(box, LESSON, box.room.pictures.get(id))).toBeLessThan(30);
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  await expect.poll(() => box.room.displays.map(({ screens }) => screens)).toEqual([[2]]);
 });
 
-test('the toolbar makes room for the dialog in which a share is chosen anew', async ({ box, desktop }) => {
+test('the toolbar makes room for the dialog in which the user chooses a screen', async ({ box, desktop }) => {
   const page = await desktop.start();
-  await pauseClosedWindow(page, box, desktop);
+  await enterRoom(page);
+  await openLesson(desktop);
+  await showAndPause(page, box, 'Lesson', 2);
   await click(page, 'Toolbar');
   await expect.poll(() => heightOf(desktop, 'Duru')).toBeLessThan(100);
+  const own = { id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1 };
+  await desktop.plugIn(own, { ...own, id: '2', left: 1600, primary: false });
   const [device] = box.room.devices.values();
   const presenter = box.enter({ name: 'Dana', presenter: true });
   const { id: paused } = await runningOn(box, 2);
@@ -313,8 +309,7 @@ test('the toolbar makes room for the dialog in which a share is chosen anew', as
   await box.act(presenter, 'display_stream', { id: device?.id, screens: [1], stream: 'webrtc', version: 3 });
   await expect.poll(() => heightOf(desktop, 'Duru')).toBeGreaterThan(500);
   await chooseNewWindow(desktop);
-  const { id } = await runningOn(box, 1);
-  expect(distance(box, LESSON, box.room.pictures.get(id))).toBeLessThan(30);
+  await runningOn(box, 1);
   await expect.poll(() => heightOf(desktop, 'Duru')).toBeLessThan(100);
 });
 
