@@ -16,11 +16,6 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
 
 /** Where a network lets nothing through to this port of the box, no answer comes at all. */
 const REACH_MS = 8000;
-/**
- * The display is dark meanwhile. So after one film without an answer, the next ones wait only this long. A slow network
- * that works again needs a second or two.
- */
-const REACH_AGAIN_MS = 3000;
 /** The notice about this says what to do, so it takes longer to read than others. */
 const NOTICE_MS = 15_000;
 
@@ -35,7 +30,7 @@ export async function leaveFilmOut({ logger, socket }: StreamService, { data, id
 
 /** Sends a film from this device to the box. The display's record says whether to use WebRTC, a WebSocket or TCP. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
-  const { logger, platform, socket, toldUnreachable } = stream;
+  const { logger, platform, socket } = stream;
   logger.info(`serving video for ${platform.wrapper}`);
   const id = data.video_id ?? '';
   const served = socket.hasVideoQueuesFeature ? socket.videoFiles[id] : undefined;
@@ -57,25 +52,15 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
     logger.info('video control disconnected');
     void wakeLock.then((lock) => lock?.release());
   };
-  const reach = async () => {
-    await platform.host.films.serve(file, { host, port }, ended, logger);
-    // Films get through after all. This also counts when the answer comes after the limit.
-    toldUnreachable.clear();
-  };
   try {
-    await inTime(reach(), toldUnreachable.size ? REACH_AGAIN_MS : REACH_MS);
+    await inTime(platform.host.films.serve(file, { host, port }, ended, logger), REACH_MS);
     logger.info(log.connected);
   } catch (err) {
     logger.warn(log.failed, { err });
     // The display may show something else by now, or the film itself: on a busy computer, the answer comes late.
     const display = socket.getVideoDisplay(displayId);
     if (display?.data.video_id !== id || display.data.ready) return;
-    // The other films of the queue fail, too. One notice tells it for all of them.
-    if (!toldUnreachable.has(displayId)) {
-      toldUnreachable.add(displayId);
-      const text = socket.intl.t('service_socket.films_blocked', { port: String(port) });
-      socket.notifications.showWarning(text, [], { duration: NOTICE_MS });
-    }
-    await leaveFilmOut(stream, display);
+    const text = socket.intl.t('service_socket.films_blocked', { port: String(port) });
+    socket.notifications.showWarning(text, [], { duration: NOTICE_MS });
   }
 }

@@ -52,11 +52,6 @@ export default class StreamService extends StreamTargets {
    */
   ended = new Set<string>();
   sources = new Sources(this);
-  /**
-   * The displays whose user has had a notice that no film of this device gets there. A new connection to the room empties
-   * this, because the network or the room may be another one.
-   */
-  toldUnreachable = new Set<string>();
 
   /** The display with this client's share, if the last list had it paused. */
   #pausedDisplay?: string;
@@ -408,7 +403,6 @@ export default class StreamService extends StreamTargets {
     for (const id of this.ended) if (!this.socket.getStreamDisplay(id)) this.ended.delete(id);
     if (!isFirst) return;
     this.takeOffEnded();
-    this.toldUnreachable.clear();
     this.correctSource();
   };
 
