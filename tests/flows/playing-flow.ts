@@ -6,7 +6,6 @@ import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import { watchConnections } from './captures.ts';
 import {
   anotherPage,
   BEN,
@@ -69,19 +68,14 @@ test('a box fetches a film from the disk through the tunnel, byte for byte and i
 
 test('a film from the disk plays over WebRTC: the box pauses it, moves it and hears its end', async ({ page, box }) => {
   await enterRoom(page);
-  const { close } = await watchConnections(page);
   await playFilm(page);
   await expect.poll(() => dataOf(box).ready).toBe(true);
   expect(dataOf(box)).toMatchObject({ duration: 12, playing: true });
-  const receiver = () => box.room.receivers.get(box.room.displays[0]?.id ?? '');
-  const first = receiver();
-  const frames = () => receiver()?.frames ?? 0;
-  await expect.poll(frames).toBeGreaterThan(10);
-  expect(first?.hasAudio).toBe(true);
-
-  // The computer has slept for a moment.
-  await close();
-  await expect.poll(() => receiver() !== first && frames() > 10).toBe(true);
+  const receiver = box.room.receivers.get(box.room.displays[0]?.id ?? '');
+  const frames = () => receiver?.frames ?? 0;
+  const before = frames();
+  await expect.poll(frames).toBeGreaterThan(before + 10);
+  expect(receiver?.hasAudio).toBe(true);
 
   await button(page, 'Pause').click();
   await expect(button(page, 'Play')).toBeVisible();

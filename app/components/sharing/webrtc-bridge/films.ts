@@ -43,18 +43,13 @@ export class Films {
       ]);
       if (!isCurrent()) return;
       if (!this.#container) throw new Error('local video container missing');
-      const video = playVideo(this.#container, bridge.logger, fail);
-      film.video = video;
-      const { shrinkBy, stream } = await video.open(address);
-      const connect = async () => {
-        if (!isCurrent()) return;
-        const connection = signalling.createConnection(iceServers, displayId);
-        // Browsers close the connection when the computer falls asleep. The film then goes on over another one.
-        video.connect(connection.peer, stream, () => connect().catch(fail));
-        signalling.addTracks(connection, stream, '1080', shrinkBy);
-        await signalling.makeOffer(connection, null, isCurrent);
-      };
-      await connect();
+      const connection = signalling.createConnection(iceServers, displayId);
+      const { peer } = connection;
+      film.video = playVideo(peer, this.#container, bridge.logger, fail);
+      const { shrinkBy, stream } = await film.video.open(address);
+      if (!isCurrent()) return;
+      signalling.addTracks(connection, stream, '1080', shrinkBy);
+      await signalling.makeOffer(connection, null, isCurrent);
     } catch (error) {
       fail(error);
     }

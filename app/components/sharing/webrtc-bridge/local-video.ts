@@ -12,11 +12,6 @@ export interface PlayedVideo {
    * picture must be sent, so that it isn't larger than Full HD.
    */
   open: (address: string) => Promise<{ stream: MediaStream; shrinkBy: number }>;
-  /**
-   * Lets the box control the film over this connection. A film that hasn't begun plays as soon as the box is there.
-   * `onClosed` is called when the browser has closed the connection.
-   */
-  connect: (peer: RTCPeerConnection, stream: MediaStream, onClosed: () => unknown) => void;
   stop: () => void;
 }
 
@@ -39,22 +34,32 @@ function captureDrawing(video: HTMLVideoElement, canvas: HTMLCanvasElement, soun
   return new MediaStream([...canvas.captureStream(CANVAS_FRAME_RATE).getVideoTracks(), ...sound.getAudioTracks()]);
 }
 
+const opened = (channel: RTCDataChannel) =>
+  new Promise<void>((resolve) => {
+    if (channel.readyState === 'open') resolve();
+    else channel.addEventListener('open', () => resolve(), { once: true });
+  });
+
 /**
  * Plays a film of this computer unseen and unheard, to stream its picture and sound to a box. The box controls the film
  * by messages on the same connection. `onBroken` is called when the film can't be played, which can also happen in the
  * middle.
  */
-export function playVideo(container: HTMLElement, logger: Logger, onBroken: (error: Error) => unknown): PlayedVideo {
+export function playVideo(
+  peer: RTCPeerConnection,
+  container: HTMLElement,
+  logger: Logger,
+  onBroken: (error: Error) => unknown,
+): PlayedVideo {
   const video: Capturable = document.createElement('video');
   video.playsInline = true;
   container.append(video);
+  const channel = peer.createDataChannel('duru');
   const audio = new AudioContext();
-  let peer: RTCPeerConnection | undefined;
-  let channel: RTCDataChannel | undefined;
 
   const tell = (type: 'eos' | 'meta', data: object = {}) => {
     logger.info('sending message over data channel', { data, type });
-    if (channel?.readyState === 'open') channel.send(JSON.stringify({ type, ...data }));
+    if (channel.readyState === 'open') channel.send(JSON.stringify({ type, ...data }));
   };
   const play = () => video.play().catch((error: unknown) => logger.warn('the film did not play', { error }));
 
@@ -74,11 +79,11 @@ export function playVideo(container: HTMLElement, logger: Logger, onBroken: (err
       },
     ],
   ]);
-  const obey = ({ data }: MessageEvent<unknown>) => {
+  channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
     logger.info('message from data channel', { data });
     const message = tryParseJson(String(data)) as { type?: unknown; position?: unknown } | null | undefined;
     orders.get(message?.type)?.(message?.position);
-  };
+  });
   video.addEventListener('ended', () => tell('eos'));
   video.addEventListener('error', () => onBroken(new Error(video.error?.message ?? 'no film')));
 
@@ -102,27 +107,18 @@ export function playVideo(container: HTMLElement, logger: Logger, onBroken: (err
     logger.info('calculated local video stream resolution', size);
     const whole = video.captureStream?.();
     const stream = whole ?? captureDrawing(video, Object.assign(document.createElement('canvas'), size), sound);
+    void opened(channel).then(() => {
+      logger.info('data channel open');
+      void play();
+      const { length } = stream.getAudioTracks();
+      tell('meta', { duration: Math.round(video.duration), n_audio_tracks: length, position: 0 });
+    });
     return { stream, shrinkBy: whole ? Math.max(1, video.videoHeight / size.height) : 1 };
   }
 
-  function connect(next: RTCPeerConnection, stream: MediaStream, onClosed: () => unknown) {
-    peer = next;
-    channel = peer.createDataChannel('duru');
-    channel.addEventListener('message', obey);
-    // The box closes the channel, too, when it has seen the film.
-    channel.addEventListener('close', () => next.connectionState === 'closed' && onClosed());
-    channel.addEventListener('open', () => {
-      logger.info('data channel open');
-      if (video.played.length === 0) void play();
-      const { length } = stream.getAudioTracks();
-      const position = Math.round(video.currentTime);
-      tell('meta', { duration: Math.round(video.duration), n_audio_tracks: length, position });
-    });
-  }
-
   function stop() {
-    channel?.close();
-    peer?.close();
+    channel.close();
+    peer.close();
     video.pause();
     const { src } = video;
     video.removeAttribute('src');
@@ -132,5 +128,5 @@ export function playVideo(container: HTMLElement, logger: Logger, onBroken: (err
     void audio.close();
   }
 
-  return { connect, open, stop };
+  return { open, stop };
 }

@@ -171,7 +171,7 @@ export class Player {
       room.tell(client.id, 'start_stream', { overridden_stream: 'local', display_id: id, ...more });
     const way = this.#wayOf(client.id);
     if (way === 'webrtc') {
-      this.receive();
+      this.#receive();
       ask();
       return undefined;
     }
@@ -183,10 +183,8 @@ export class Player {
     return tunnel.film;
   }
 
-  /** Waits for an offer of the client that streams the film. Each further offer begins a new connection. */
-  receive() {
+  #receive() {
     const { display, room } = this;
-    room.receivers.get(display.id)?.close();
     const begin = () => {
       if (this.#isReady || !this.#channel) return;
       this.#isReady = true;

@@ -6,7 +6,6 @@ import { toPng } from '../../picture.ts';
 import type { Room } from '../../room.ts';
 import type { Exchange, Kinds, Subject } from '../../subject.ts';
 import { Refusal, type Call, type Display } from '../../types.ts';
-import { playersOf } from '../content/index.ts';
 import { displayStream } from './sharing.ts';
 import { freeze, hibernate, previewUrl, receiverFor } from './streams.ts';
 
@@ -52,8 +51,6 @@ async function signal(room: Room, call: Call) {
   if (room.streamerOf(display) !== call.device.id) throw new Refusal('permission');
   const data = call.data.data as { type?: string };
   // When a client plays a film from the user's disk, the receiver exists already and waits for the offer.
-  if (display.type === 'video' && data.type === 'sdp' && room.receivers.get(display.id)?.offer)
-    playersOf(room).get(display.id)?.receive();
   const waiting = display.type === 'video' ? room.receivers.get(display.id) : undefined;
   await (waiting ?? receiverFor(room, display, data.type === 'sdp')).handle(data);
 }
