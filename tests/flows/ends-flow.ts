@@ -155,10 +155,7 @@ for (const usesTimer of [false, true]) {
   });
 }
 
-test('the countdown ends with the last display only after a question, which goes with that display', async ({
-  page,
-  box,
-}) => {
+test('the countdown ends with the last display only after a question', async ({ page, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   const question = page.getByText('If you stop this, the active timer will also stop.');
@@ -166,11 +163,6 @@ test('the countdown ends with the last display only after a question, which goes
   await button(page, 'Clocks and Timers').click();
   await button(page, 'Stop').click();
   await expect(question).toBeVisible();
-  // A colleague takes the display before the user has answered.
-  const colleague = box.enter({ name: 'Dana', presenter: true });
-  await box.act(colleague, 'display_widget', { config: { data: {}, type: 'stopwatch' } });
-  await expect(question).toBeHidden();
-  await press(button(page, 'Stop'));
   await button(page, 'Confirm Option').click();
   await expect.poll(() => running(box)).toEqual([]);
 });

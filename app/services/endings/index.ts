@@ -28,19 +28,15 @@ export default class EndingsService extends DuruService {
    * missing.
    */
   async stop(display: DisplayRecord | null) {
-    if (display && this.timer.askBeforeEndOf(display)) return false;
-    await this.stopUnasked(display);
-    return true;
-  }
-
-  /** Stops a display without a question. Outside of this service, call this only when the user has agreed. */
-  async stopUnasked(display: DisplayRecord | null) {
-    const { applet, socket } = this;
+    const { applet, socket, timer } = this;
+    if (display && timer.shouldShowTimerModal(display)) timer.showStopSharingModal = true;
+    if (display && timer.showStopSharingModal) return false;
     const endsApplet = applet.canStartApplet && display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;
     await Promise.all([
       display ? socket.takeOff(display) : socket.stopMyDisplay(),
       endsApplet &&
         socket.stopApplet().catch((error: unknown) => this.logger.warn('the applet did not stop', { error })),
     ]);
+    return true;
   }
 }

@@ -10,7 +10,6 @@ import { untilDoneOrSilent } from '../socket/patience.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type ConnectedDevicesService from '../connected-devices/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
-import type EndingsService from '../endings/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import type { DisplayRecord, TimerUpdate } from '../socket/index.ts';
@@ -41,7 +40,6 @@ const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
 export default class TimerService extends DuruService {
   @service declare connectedDevices: ConnectedDevicesService;
   @service declare currentUser: CurrentUserService;
-  @service declare endings: EndingsService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare socket: SocketService;
@@ -55,8 +53,8 @@ export default class TimerService extends DuruService {
   @tracked secondsInput = '00';
   /** The timer's panel is open in this client. */
   @tracked showTimer = false;
-  /** The display that the user wants to stop. Is set while the user is asked whether the timer may end with it. */
-  @tracked endingDisplay: DisplayRecord | null = null;
+  /** The user is asked whether the timer may end with the last display that they want to stop. */
+  @tracked showStopSharingModal = false;
 
   timerAudio: HTMLAudioElement | null = null;
 
@@ -73,7 +71,6 @@ export default class TimerService extends DuruService {
   protected created() {
     this.platform.on('resume', this.handleTimerResume);
     this.socket.on('timer_update', this.handleTimerUpdate);
-    this.socket.on('display_list', this.followDisplays);
   }
 
   get timing() {
@@ -268,33 +265,15 @@ export default class TimerService extends DuruService {
     return covered - display.screens.length <= 0;
   }
 
-  get showStopSharingModal() {
-    return this.endingDisplay !== null;
-  }
-
-  /** Asks the user before the timer ends with this display. Returns whether the caller must wait for the answer. */
-  askBeforeEndOf(display: DisplayRecord) {
-    if (this.shouldShowTimerModal(display)) this.endingDisplay = display;
-    return this.showStopSharingModal;
-  }
-
   closeStopSharingModal = () => {
-    this.endingDisplay = null;
+    this.showStopSharingModal = false;
   };
 
+  /** Stops all that the room shows, and the timer with it. */
   closeStreamWhileTimerRunning = async () => {
-    const { endingDisplay: display } = this;
-    if (!display) return;
-    const stop = this.endings.stopUnasked(display);
+    const stop = this.socket.displayNone();
     await untilDoneOrSilent(stop.catch((error: unknown) => this.logger.warn('failed to stop stream', { error })));
-    if (this.endingDisplay?.id === display.id) this.closeStopSharingModal();
-  };
-
-  /** Somebody else may show something by now. A late answer must not stop that. */
-  private followDisplays = () => {
-    const { endingDisplay } = this;
-    if (!endingDisplay) return;
-    this.endingDisplay = this.socket.displays.find(({ id }) => id === endingDisplay.id) ?? null;
+    this.closeStopSharingModal();
   };
 
   handleTimerUpdate = (update: TimerUpdate | null) => {

@@ -3,7 +3,7 @@ import { setupRenderingTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import ShareScreenTimer from 'duru/components/sharing/share-screen-timer/index.gts';
 import type TimerService from 'duru/services/timer/index.ts';
-import { enterRoom, stream } from '../../room.ts';
+import { enterRoom } from '../../room.ts';
 
 module('The timer beside a share', function (hooks) {
   setupRenderingTest(hooks);
@@ -38,7 +38,7 @@ module('The timer beside a share', function (hooks) {
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
 
     timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
-    timer.endingDisplay = stream('a', 'me');
+    timer.showStopSharingModal = true;
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
     assert.false(timer.showStopSharingModal, 'a late yes would take off what others show by now');
 
@@ -81,7 +81,7 @@ module('The timer beside a share', function (hooks) {
     assert.true(await ticked());
     say('pause');
     assert.false(await ticked());
-    timer.endingDisplay = stream('a', 'me');
+    timer.showStopSharingModal = true;
     socket.clearState();
     assert.true(timer.timing, 'a lost link doesn’t stop it');
     socket.disconnect();
