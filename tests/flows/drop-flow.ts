@@ -15,25 +15,6 @@ const noteSounds = (page: Page) =>
     };
   });
 
-test('a countdown that ends while the link is away is heard, too', async ({ page, box }) => {
-  await noteSounds(page);
-  await enterRoom(page);
-  await shareButton(page).click();
-  await page.getByRole('button', { name: 'Timer', exact: true }).click();
-  const seconds = page.locator('[name="seconds"]');
-  await page.locator('[name="minutes"]').fill('00');
-  await seconds.fill('05');
-  await seconds.press('Enter');
-  await expect.poll(() => box.room.fullState.timer).toMatchObject({ duration: 5000 });
-  await page.getByRole('button', { name: 'Start Timer' }).click();
-  await expect.poll(() => box.room.fullState.timer).toMatchObject({ phase: expect.stringMatching(/start|low/) });
-  await box.close();
-  await expect.poll(() => soundsOf(page)).toHaveLength(1);
-  await box.start();
-  await expect(shareButton(page)).toBeEnabled();
-  expect(await soundsOf(page)).toHaveLength(1);
-});
-
 test('a countdown goes on without the link, and its end is heard only where it was started', async ({ page, box }) => {
   await noteSounds(page);
   const colleague = box.enter({ name: 'Farah Quist', presenter: true });

@@ -24,10 +24,6 @@ const LOW_TIME_S = 6;
  */
 const TICKS_A_SECOND = 4;
 const LOW_TICKS_A_SECOND = 30;
-/** The box reports the end of a countdown within this time, unless the link is lost. */
-const END_REPORT_S = 2;
-/** After this time, the device has slept, and nobody waits for the sound any more. Hidden pages count once a minute. */
-const LATEST_S = 120;
 const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
@@ -332,19 +328,9 @@ export default class TimerService extends DuruService {
     if (!runs) return;
     const { isTimerLow } = this;
     const tick = () => {
-      this.tick();
+      this.elapsed = (performance.now() - this.#recordedAt) / 1000;
       if (this.isTimerLow !== isTimerLow) this.startTicking();
     };
     this.#ticking = setIntervalInRunLoop(tick, 1000 / (isTimerLow ? LOW_TICKS_A_SECOND : TICKS_A_SECOND));
-  }
-
-  private tick() {
-    this.elapsed = (performance.now() - this.#recordedAt) / 1000;
-    const { record } = this;
-    const late = this.elapsed - (record?.remainingTime ?? 0) / 1000;
-    if (!record || late < END_REPORT_S) return;
-    // The class waits for the sound, so end the countdown without the box.
-    if (late < LATEST_S) this.handleTimerUpdate({ ...record, phase: TimerPhase.END, remainingTime: 0 });
-    else this.handleTimerUpdate({ ...record, phase: TimerPhase.PRESTART, remainingTime: record.duration });
   }
 }
