@@ -14,7 +14,6 @@ import {
   test,
   untilRead,
 } from './client.ts';
-import { addFiles, openContent, picture } from './content.ts';
 import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
 
 /**
@@ -185,37 +184,4 @@ test('nobody is asked before a film ends with the visit, but the browser asks be
   await page.close({ runBeforeUnload: true });
   await (await asked).dismiss();
   expect(running(box)).toEqual(['clock']);
-});
-
-test('who is no longer a teacher can still stop their own film and clock', async ({ page, backend, box }) => {
-  await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  await openContent(page);
-  await addFiles(page, [await picture(300, 200)]);
-  await button(page, 'Play Queue From Start').click();
-  await expect.poll(() => running(box)).toEqual(['film']);
-  await start(box, ['film', 'clock']);
-  await backend.change('users', '100', { is_presenter: false });
-  await expect(button(page, 'Request Control')).toBeVisible();
-  await button(page, 'Zuve Radirir').click();
-  await page.getByTitle('Queue', { exact: true }).click();
-  await expect(button(page, 'Play Queue From Start')).toBeDisabled();
-  const plays = { 'Video Card Options': 'Play This', 'Playlist Options': 'Play Playlist' };
-  for (const [options, play] of Object.entries(plays)) {
-    await button(page, options).click();
-    await expect(button(page, play)).toBeDisabled();
-  }
-  await button(page, 'Remove All').click();
-  await button(page, 'Clear Queue').click();
-  await page.getByLabel('Media Link Input').fill('https://volcanoes.example/eruption.mp4');
-  await expect(button(page, 'Add Media Links')).toBeEnabled();
-  await expect(button(page, 'Play Link')).toBeDisabled();
-  await back(page);
-  await stopOn(page, 'Zuve Radirir');
-  await button(page, 'Clocks and Timers').click();
-  await expect(button(page, 'Display Clock')).toBeDisabled();
-  await back(page);
-  await stopOn(page, 'Clocks and Timers');
-  expect(running(box)).toEqual([]);
-  await expect(button(page, 'Clocks and Timers')).toBeDisabled();
 });

@@ -1,5 +1,4 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
-import type { DisplayRecord } from '../../../services/socket/index.ts';
 
 /** Any component of the client, whatever its arguments. The room's features get the client's services from it. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
@@ -67,10 +66,6 @@ export function featuresOf({
   const { isPresenter } = currentUser;
   const { canShare, isSharingCamera, isSharingScreen, notInControl, notVideoableOrWidgetable } = socket;
   const { hasPlayContent } = platform;
-  // Whoever no longer controls the displays still finds the buttons that stop their own film or clock.
-  const mayStopOneOf = (displays: DisplayRecord[]) => displays.some((display) => socket.canStopDisplay(display));
-  const cannotPlay = notVideoableOrWidgetable && !mayStopOneOf(socket.videoDisplays);
-  const cannotShowClock = notVideoableOrWidgetable && !mayStopOneOf(socket.widgetDisplays);
   const cannotShare = !isSharingScreen && !isSharingCamera && !canShare;
 
   // The first boxes play no queue, only the video library of another company.
@@ -136,13 +131,13 @@ export function featuresOf({
       screen: ['direct-video', 'normal'],
       button: {
         label: t(hasPlayContent ? 'route_room_main.play_content_button' : 'route_room_main.play_video_button'),
-        disabled: cannotPlay,
+        disabled: notVideoableOrWidgetable,
         link: 'videoDirectButton',
         forceWrap: true,
       },
       roundButton: {
         label: t('secondary_header.play_video_tooltip_icu', { hasPlayContent }),
-        disabled: cannotPlay,
+        disabled: notVideoableOrWidgetable,
         active: route?.localName === 'direct-video' && !showsWellness,
       },
     },
@@ -205,8 +200,8 @@ export function featuresOf({
       colour: 'var(--clocks)',
       shown: currentUser.enableClocks && socket.hasClocksFeature,
       screen: ['clocks'],
-      button: { label: t('route_room_main.clocks_timers_button'), disabled: cannotShowClock },
-      roundButton: { label: t('secondary_header.clock_timer_tooltip'), disabled: notInControl && cannotShowClock },
+      button: { label: t('route_room_main.clocks_timers_button'), disabled: notVideoableOrWidgetable },
+      roundButton: { label: t('secondary_header.clock_timer_tooltip'), disabled: notInControl },
     },
     {
       name: 'live-captions',
