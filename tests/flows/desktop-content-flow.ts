@@ -206,24 +206,8 @@ test('a playlist waits for its files, but not for one that is removed', async ({
   await expect(page.getByText('not all items could be added')).toBeVisible();
 });
 
-test('a playlist that is read slowly plays, and is saved whole, with what another device adds meanwhile', async ({
-  backend,
-  box,
-  desktop,
-}) => {
+test('a playlist that is read slowly plays, and is saved whole', async ({ backend, box, desktop }) => {
   const { data } = backend.state;
-  const world = () => data.video_playlists.find(({ name }) => name === 'World')!;
-  /** Another device of the same teacher adds a link to the playlist. */
-  const addElsewhere = async (path: string) => {
-    const { video_playlist_items: items } = world();
-    world().video_playlist_items = [...items, { path, video_type: 'url' }];
-    await backend.sync.push('sync:video-playlists');
-  };
-  const heading = (text: string) => page.getByRole('heading', { name: text, exact: true });
-  const addLink = async (link: string) => {
-    await button(page, 'Add Content Links').click();
-    await addLinks(page, link);
-  };
   const path = join(desktop.folder, 'book.pdf');
   await writeFile(path, (await pdf(2)).buffer);
   const first = await desktop.start();
@@ -251,27 +235,20 @@ test('a playlist that is read slowly plays, and is saved whole, with what anothe
   await button(page, 'Zuve Radirir').first().click();
   await expect(page.getByText('Loading Playlist...')).toBeVisible();
   await expect(button(page, 'Add Content Links')).toBeDisabled();
-  await addElsewhere('https://lava.example/first');
   read();
-  await expect(heading('World (3)')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'World (2)', exact: true })).toBeVisible();
   // It plays, although its user has left this screen for a moment.
   await expect.poll(() => box.requests).toContain('display_video');
   // The notice about the refusal covers the buttons.
   await button(page, 'Close').click();
 
-  await addLink('https://lava.example/own');
-  await addElsewhere('https://lava.example/second');
-  await expect(heading('World (5)')).toBeVisible();
+  await button(page, 'Add Content Links').click();
+  await addLinks(page, 'https://lava.example/own');
   await button(page, 'Save Playlist Changes').click();
   await button(page, 'Save Playlist').click();
   await expect(button(page, 'Save Playlist Changes')).toBeHidden();
-  expect(world().video_playlist_items.map(({ path }) => path?.split('/').at(-1))).toEqual([
-    expect.any(String),
-    expect.any(String),
-    'first',
-    'own',
-    'second',
-  ]);
+  const world = data.video_playlists.find(({ name }) => name === 'World');
+  expect(world?.video_playlist_items.map(({ video_type }) => video_type)).toEqual(['image', 'image', 'url']);
 });
 
 test('a slow save keeps its name when another playlist opens, and is none of the next user’s', async ({

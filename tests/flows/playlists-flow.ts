@@ -166,60 +166,6 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes']);
 });
 
-test('a new name and a save keep what another device has just added', async ({ page, backend, box }) => {
-  void box;
-  await enterRoom(page);
-  await openContent(page);
-  await row(page, 'Volcanoes').getByLabel('Playlist Item').click();
-  await expect(titles(page)).toHaveCount(2);
-  const addElsewhere = (name: string, path: string) => stored(backend, name)?.push({ path, video_type: 'url' });
-  addElsewhere('Volcanoes', 'https://lava.example/first');
-  await choose(page, 'Volcanoes', 'Rename');
-  await page.getByLabel('Playlist Name').fill('Eruptions ');
-  await page.getByLabel('Playlist Name').press('Enter');
-  await expect(heading(page, 'Eruptions (3)')).toBeVisible();
-
-  await button(page, 'Remove').first().click();
-  backend.faults.set({ path: 'GET video_playlists', delay: 1500 });
-  const asks = page.waitForRequest(/video_playlists\?/);
-  await button(page, 'Save Playlist Changes').click();
-  await button(page, 'Save Playlist').click();
-  await asks;
-  // The news comes while the client is already asking for the list.
-  addElsewhere('Eruptions', 'https://lava.example/second');
-  await backend.sync.push('sync:video-playlists');
-  await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
-  const names = stored(backend, 'Eruptions')?.map(({ path }) => path.split(/[\\/]/).at(-1));
-  expect(names).toEqual(['Krakatoa 1883.mp4', 'first', 'second']);
-});
-
-test('a save that goes on after its screen keeps the name and the links that another device has given', async ({
-  page,
-  backend,
-  box,
-}) => {
-  void box;
-  await enterRoom(page);
-  await openContent(page);
-  await row(page, 'Volcanoes').getByLabel('Playlist Item').click();
-  await expect(titles(page)).toHaveCount(2);
-  await button(page, 'Remove').first().click();
-  backend.faults.set({ path: 'GET video_playlists', delay: 2000 });
-  const asks = page.waitForRequest(/video_playlists\?/);
-  await button(page, 'Save Playlist Changes').click();
-  await button(page, 'Save Playlist').click();
-  await asks;
-  const playlist = backend.state.data.video_playlists.find(({ name }) => name === 'Volcanoes')!;
-  playlist.video_playlist_items.push({ path: 'https://lava.example/first', video_type: 'url' });
-  playlist.name = 'Eruptions';
-  await button(page, 'Cancel Action').click();
-  await page.getByRole('region', { name: 'Content' }).getByRole('button', { name: 'Back' }).click();
-  await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
-  const names = stored(backend, 'Eruptions')?.map(({ path }) => path.split(/[\\/]/).at(-1));
-  expect(names).toEqual(['Krakatoa 1883.mp4', 'first']);
-  expect(stored(backend, 'Volcanoes')).toBeUndefined();
-});
-
 test('a link from outside saves its playlist in the place of one with the same name', async ({ page, backend }) => {
   await signIn(page);
   await expect(page.getByLabel('Room Filter')).toBeVisible();

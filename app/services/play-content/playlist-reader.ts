@@ -21,15 +21,6 @@ const UNLISTED: Partial<CachedVideo> = { mime: 'image/jpeg', title: '' };
 
 const itemOf = (entry: PlaylistEntry) => entry as unknown as PlaylistItem;
 
-/** Whether two entries name the same link, or the same file of the same device. */
-export function isSameEntry(one: PlaylistEntry, other: PlaylistEntry) {
-  const [first, second] = [itemOf(one), itemOf(other)];
-  if (first.path !== second.path) return false;
-  const [isLink, isOtherLink] = [first.video_type === VideoTypes.URL, second.video_type === VideoTypes.URL];
-  if (isLink || isOtherLink) return isLink && isOtherLink;
-  return first.file_hash === second.file_hash && String(first.client_id) === String(second.client_id);
-}
-
 function linkOf({ cloud, logger }: PlayContentService, item: PlaylistItem) {
   const video = Video.newDefault();
   video.setUrl(item.path ?? '', item.title ?? '', headersFor(item.access_token), item.video_sub_type ?? undefined);

@@ -5,7 +5,7 @@ import { storePlaylist, type PlaylistEntry } from '../../models/video-playlist.t
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type ContentQueue from './content-queue.ts';
 import type PlayContentService from './index.ts';
-import OpenPlaylist, { type SavedItem } from './open-playlist.ts';
+import OpenPlaylist from './open-playlist.ts';
 
 interface Wish {
   queue: ContentQueue;
@@ -13,15 +13,18 @@ interface Wish {
   videos: readonly Video[];
   /** The name that the user has typed. An open playlist keeps its own name. */
   name: string;
-  /** Fetches what another device has added to an open playlist. */
-  bringNews: (playlist: OpenPlaylist) => Promise<void>;
   /** Runs each time when one more item is ready to be stored. */
   onProgress: () => unknown;
 }
 
+interface Item {
+  entry: PlaylistEntry;
+  video: Video;
+}
+
 interface Saved {
   playlist: VideoPlaylist;
-  items: readonly SavedItem[];
+  items: readonly Item[];
 }
 
 /**
@@ -29,7 +32,7 @@ interface Saved {
  * leaves the screen. Resolves with null if the playlist wasn't saved.
  *
  * - Items that can't be saved are left out. If none can be saved, the playlist that has this name stays as it is.
- * - An open playlist keeps its name, what another device has added to it, and what the queue panel doesn't show.
+ * - An open playlist keeps its name, and what the queue panel doesn't show.
  * - Nothing is saved once the user has signed out.
  */
 export function savePlaylist(service: PlayContentService, wish: Wish) {
@@ -39,30 +42,28 @@ export function savePlaylist(service: PlayContentService, wish: Wish) {
 async function save(service: PlayContentService, wish: Wish): Promise<Saved | null> {
   const { mainQueue } = service;
   const open = wish.queue instanceof OpenPlaylist ? wish.queue : null;
-  const ready = await prepare(service, wish);
+  const { videos } = wish.queue;
+  const items = await prepare(service, wish);
   // A playlist doesn't contain the titles of its pictures. Store the list of cached files, which has them.
   await service.storage.storeNow();
-  // Another device may have added something since, or renamed the playlist. Not every client hears of it at once.
-  if (open) await wish.bringNews(open);
   // The user has signed out meanwhile. Don't save the playlist, because the next user would get it.
   if (service.mainQueue !== mainQueue) return null;
-  const isWhole = ready.length === wish.videos.length;
-  if (!isWhole && ready.length === 0) {
+  const isWhole = items.length === wish.videos.length;
+  if (!isWhole && items.length === 0) {
     tellFailure(service, { isNew: false });
     return null;
   }
-  const items = open?.beginSave(ready) ?? ready;
-  const entries = items.map(({ entry }) => entry);
+  const entries = [...items.map(({ entry }) => entry), ...(open?.hidden ?? [])];
   const playlist = await storeAndTell(service, open?.record.name ?? wish.name, entries, { isWhole });
   if (!playlist) return null;
-  open?.endSave(playlist, items);
+  open?.saved(playlist, videos);
   return { items, playlist };
 }
 
 /** Resolves with the items that can be saved. A file that couldn't be converted can't, nor a picture on a full disk. */
 async function prepare(service: PlayContentService, { onProgress, videos }: Wish) {
   const clientId = await service.currentUser.registeredClientId();
-  const prepared = await sideBySide(videos, async (video): Promise<SavedItem[]> => {
+  const prepared = await sideBySide(videos, async (video): Promise<Item[]> => {
     try {
       const entry = await video.playlistItem(service.platform, service, clientId);
       return entry ? [{ entry, video }] : [];
@@ -80,7 +81,10 @@ async function prepare(service: PlayContentService, { onProgress, videos }: Wish
 export function openSaved(service: PlayContentService, queue: ContentQueue, { items, playlist }: Saved) {
   if (queue !== service.mainQueue) return;
   if (!queue.videos.every((video) => items.some((item) => item.video === video))) return;
-  service.openPlaylist = new OpenPlaylist(service, playlist, [...items]);
+  const opened = new OpenPlaylist(service, playlist);
+  opened.show(queue.videos);
+  opened.saved(playlist, queue.videos);
+  service.openPlaylist = opened;
   queue.change([]);
 }
 
