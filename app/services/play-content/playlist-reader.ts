@@ -4,7 +4,6 @@ import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { PlaylistEntry } from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
-import type { CachedVideo } from '../storage/settings.ts';
 import { headersFor } from './cloud-drive.ts';
 import type PlayContentService from './index.ts';
 
@@ -16,8 +15,6 @@ interface PlaylistItem extends VideoMeta {
   video_sub_type?: VideoSubType | null;
   video_type: string;
 }
-
-const UNLISTED: Partial<CachedVideo> = { mime: 'image/jpeg', title: '' };
 
 const itemOf = (entry: PlaylistEntry) => entry as unknown as PlaylistItem;
 
@@ -51,9 +48,8 @@ async function localOf(service: PlayContentService, item: PlaylistItem, meta: Vi
   const { platform, storage } = service;
   const { file_hash: originalHash, path, video_type } = item;
   const file = await fileOf(service, item);
-  // The list of cached files can lack a picture that is still there: the browser stores the list up to a minute later,
-  // and the computer may have lost its power before that.
-  const cached = storage.cachedVideos[path ?? ''] ?? (video_type === VideoTypes.IMAGE ? UNLISTED : undefined);
+  const cached = storage.cachedVideos[path ?? ''];
+  if (!cached && video_type === VideoTypes.IMAGE) throw new Error('cached content can no longer be found');
   if (cached && playsPictures) {
     const { info, mime, originalHash, originalMime, title } = cached;
     const fields = { mime, originalHash, originalMime, title, meta, ...(info ? { info } : {}) };

@@ -44,8 +44,6 @@ async function save(service: PlayContentService, wish: Wish): Promise<Saved | nu
   const open = wish.queue instanceof OpenPlaylist ? wish.queue : null;
   const { videos } = wish.queue;
   const items = await prepare(service, wish);
-  // A playlist doesn't contain the titles of its pictures. Store the list of cached files, which has them.
-  await service.storage.storeNow();
   // The user has signed out meanwhile. Don't save the playlist, because the next user would get it.
   if (service.mainQueue !== mainQueue) return null;
   const isWhole = items.length === wish.videos.length;

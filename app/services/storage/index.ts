@@ -97,12 +97,6 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     this.#soon ??= later(() => void this.#persist(), SOON_MS);
   }
 
-  /** Stores what `writeSoon` has changed, without waiting for the end of the second. */
-  async storeNow() {
-    if (this.#soon !== undefined) void this.#persist();
-    await this.isStored;
-  }
-
   /** Resolves with false when the device could not store the last write. */
   get isStored() {
     return this.#store.lastWrite;

@@ -93,11 +93,6 @@ module('Settings and session data on the device', function (hooks) {
     for (let page = 1; page <= 80; page += 1) add(page);
     assert.strictEqual(Object.keys(storage.cachedVideos).length, 80, 'read back at once');
     assert.deepEqual(stored(), {}, 'not stored yet');
-    await storage.storeNow();
-    assert.deepEqual(stored(), { cached_videos: storage.cachedVideos });
-
-    // Whoever asks for nothing finds the last value stored, too.
-    add(81);
     await settled();
     await storage.isStored;
     assert.deepEqual(stored(), { cached_videos: storage.cachedVideos });
