@@ -1,18 +1,6 @@
 import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
-import {
-  button,
-  dropLink,
-  enterRoom,
-  expect,
-  isInSight,
-  LAPTOP,
-  openRoom,
-  press,
-  signIn,
-  SMALL_WINDOW,
-  test,
-} from './client.ts';
+import { button, enterRoom, expect, isInSight, LAPTOP, openRoom, press, signIn, SMALL_WINDOW, test } from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -154,25 +142,9 @@ test('the warning about a wrong link covers neither the link nor the button that
   }
 });
 
-test('collected links outlast a lost connection, and files of any size and type can be dropped', async ({
-  page,
-  box,
-}) => {
+test('files of any size and type can be dropped', async ({ page, box: _box }) => {
   await enterRoom(page);
   await openContent(page);
-  const input = page.getByLabel('Media Link Input');
-  await input.fill('http://a.example/1.mp4');
-  await input.press('Enter');
-  await input.fill('http://a.example/2');
-  await dropLink(box);
-  await openContent(page);
-  await expect(button(page, 'Remove http://a.example/1.mp4')).toBeVisible();
-  await expect(input).toHaveValue('http://a.example/2');
-  await button(page, 'Add Media Links').click();
-  await expect(titles(page)).toHaveCount(2);
-
-  await button(page, 'Add Content Links').click();
-  await expect(input).toHaveValue('');
   const files = [test.info().outputPath('lava'), test.info().outputPath('folder')];
   await writeFile(files[0]!, new Uint8Array(4096));
   await mkdir(files[1]!);
@@ -182,8 +154,7 @@ test('collected links outlast a lost connection, and files of any size and type 
     const data = { items: [], files, dragOperationsMask: 1 };
     await session.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
   }
-  await expect(titles(page).last()).toHaveText('lava');
-  await expect(titles(page)).toHaveCount(3);
+  await expect(titles(page)).toHaveText(['lava']);
   await expect(page.getByText('Folders can’t be added.')).toBeVisible();
 });
 

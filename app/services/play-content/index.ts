@@ -51,10 +51,6 @@ export default class PlayContentService extends DuruService {
   /** The saved playlist that the queue panel shows instead of the main queue. */
   @tracked openPlaylist: OpenPlaylist | null = null;
 
-  /** The links that the user has collected, but not yet added to a queue, and the one that is being typed. */
-  @tracked links: string[] = [];
-  @tracked typedLink = '';
-
   drive = new CloudDrive(this);
 
   /** The saved playlist that plays as soon as it is read, also when the user has left the content screen by then. */
@@ -86,8 +82,6 @@ export default class PlayContentService extends DuruService {
     this.mainQueue = new ContentQueue();
     this.openPlaylist = null;
     this.playlistToPlay = null;
-    this.links = [];
-    this.typedLink = '';
     this.drive = new CloudDrive(this);
   }
 
