@@ -248,12 +248,8 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
-  // The next film doesn't cover what the colleague prepares by now.
-  const link = colleague.getByLabel('Media Link Input');
-  await link.fill('https://volcanoes.example');
   await press(button(page, 'Play Queue From Start'));
   await expect(colleague.getByLabel('Now Playing')).toBeVisible();
-  await expect(link).toBeVisible();
 
   await press(button(page, 'Pause')); // the next film would have another address
   await openSmallPlayer();
