@@ -277,7 +277,7 @@ test('touches on the display count only while it shows the screen, and none is h
   await isLifted();
 });
 
-test('a share mutes this computer only until its end, and leaves it as its user had it', async ({
+test('a share mutes this computer until its end, and the display goes on with its sound', async ({
   backend,
   box,
   desktop,
@@ -289,53 +289,11 @@ test('a share mutes this computer only until its end, and leaves it as its user 
   const orders = async () => (await changes(desktop, 'audio')).map(([name]) => name);
   await shareInRoom(page, box);
   await expect.poll(orders).toEqual(['mute']);
-  // Windows reports this, too, and maybe the end of an earlier mute before it. The display stays as its users want it.
-  const display = () => box.room.displays[0]?.data;
-  display()!.mute = true;
-  await desktop.tell('audio', 'volume', 50, false);
-  await desktop.tell('audio', 'volume', 50, true);
-  await page.waitForTimeout(500); // by then, the display would have changed
-  expect(display()).toMatchObject({ mute: true });
-  expect(display()?.volume).not.toBe(0.5);
   await desktop.tell('audio', 'volume', 40, true);
-  await expect.poll(() => display()?.volume).toBe(0.4);
-  expect(display()?.mute).toBe(true);
-  // The box still lists the share when Windows reports that this computer has its sound back.
-  box.faults = { control_revoke: { delay: 500, times: 1 } };
+  await expect.poll(() => box.room.displays[0]?.data.volume).toBe(0.4);
+  expect(box.requests).not.toContain('set_mute');
   await stop(page);
   await expect.poll(orders).toEqual(['mute', 'unmute']);
-  await desktop.tell('audio', 'volume', 40, false);
-  await expect.poll(() => box.room.displays).toEqual([]);
-  expect(box.requests).not.toContain('set_mute');
-
-  await desktop.tell('audio', 'volume', 40, true);
-  await share(page);
-  await receivePicture(box);
-  await expect
-    .poll(async () => (await changes(desktop, 'streamer')).filter(([name]) => name === 'start').length)
-    .toBe(2);
-  await stop(page);
-  await expect(shareButton(page)).toBeEnabled();
-  expect(await orders()).toEqual(['mute', 'unmute']);
-});
-
-test('the volume keys reach the display from a computer that was silent before the client started', async ({
-  backend,
-  box,
-  desktop,
-}) => {
-  chooseMethod(backend, 'native', 'windows');
-  await desktop.install('streamer');
-  await desktop.install('audio', { hasDuruAudioDevice: false });
-  const page = await desktop.start({ system: 'windows' });
-  await shareInRoom(page, box);
-  await expect.poll(async () => (await changes(desktop, 'audio')).map(([name]) => name)).toEqual(['mute']);
-  // Windows doesn't report this mute, because it changes nothing. The first press of a volume key ends it.
-  const turnUp = async () => {
-    await desktop.tell('audio', 'volume', 40, false);
-    return box.room.displays[0]?.data.volume;
-  };
-  await expect.poll(turnUp).toBe(0.4);
 });
 
 test('a silent module keeps nobody from sharing, and a share ends when the computer has slept', async ({

@@ -41,12 +41,6 @@ export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
   /**
-   * Who has muted the loudspeakers of this Windows computer: its user, or a share, which then plays its sound in the room
-   * only. It is `unreported share` until Windows has reported this mute, or for three seconds. It is `ended share` until
-   * Windows has reported that the loudspeakers are on again.
-   */
-  computerMutedBy: 'user' | 'share' | 'unreported share' | 'ended share' | null = null;
-  /**
    * The displays whose shares have ended here, until the box no longer lists them. It may still order them to start, for
    * example after a short loss of the link.
    */

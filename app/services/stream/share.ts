@@ -35,6 +35,8 @@ export interface ShellSharing {
 /** One share from this device. It starts in several steps, and may end between any two of them. */
 export default class Share {
   isStopped = false;
+  /** Whether the share has muted this Windows computer, so that its sound comes from the room's display only. */
+  isMuting = false;
   /** What the user has chosen to show. Only `webrtc-bridge` changes it, when it captures something else. */
   @tracked source: ShareSource;
   /** Is what the displays show instead while the user draws. */

@@ -1,10 +1,6 @@
-import { sleep } from '../../../../lib/util/sleep.ts';
 import type { Module } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
-
-/** Within this time, Windows has reported that a share has muted the computer. */
-const REPORT_MS = 3000;
 
 /**
  * Silences the computer's loudspeakers during a share, if the settings ask for that. A share can end before the audio
@@ -47,25 +43,11 @@ export default class Sound {
     } else if (automute) await this.mute(audio, streamer);
   }
 
-  /** Mutes the computer until the share ends. A computer that its user has muted stays so. */
+  /** Mutes the computer until the share ends. */
   private async mute(audio: Module<'audio'>, share: Share) {
-    const { stream, wish } = this.desktop;
-    if (stream.computerMutedBy && stream.computerMutedBy !== 'ended share') return;
-    stream.computerMutedBy = 'unreported share';
-    share.onStop(() => {
-      if (!stream.computerMutedBy || stream.computerMutedBy === 'user') return;
-      stream.computerMutedBy = 'ended share';
-      wish(audio.unmute());
-    });
+    share.isMuting = true;
+    share.onStop(() => this.desktop.wish(audio.unmute()));
     await audio.mute();
-    void this.endWait(share);
-  }
-
-  /** Windows doesn't report the mute of a computer that was silent before. Its next report then counts again. */
-  private async endWait(share: Share) {
-    await sleep(REPORT_MS);
-    const { stream } = this.desktop;
-    if (!share.isStopped && stream.computerMutedBy === 'unreported share') stream.computerMutedBy = 'share';
   }
 
   private load() {

@@ -12,38 +12,22 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
   const { logger, signal } = platform;
   let timer: number | undefined;
 
-  /** Without `muted`, the display stays as loud or as silent as it is. */
-  async function tellBox(percent: number, muted?: boolean) {
+  async function tellBox(percent: number, muted: boolean) {
     const { myDisplay } = platform.socket;
     if (!myDisplay) return;
     const volume = percent / 100;
     platform.setConfig('volume', volume);
     await platform.socket.setVolume(volume, myDisplay.id);
-    if (muted === undefined) return;
+    if (platform.stream.streamer?.isMuting) return;
     platform.setConfig('mute', muted);
     await platform.socket.setMute(muted, myDisplay.id);
   }
 
   const stop = modules.listen('audio', (event, volume, muted) => {
     if (event !== 'volume') return;
-    const { stream } = platform;
-    const isMuted = muted === true;
-    // A share mutes this computer, so that the sound comes from the room's display only. The display must go on as it is.
-    // Until Windows reports this mute, its reports can still be about the end of the last share.
-    if (stream.computerMutedBy === 'unreported share') {
-      if (isMuted) stream.computerMutedBy = 'share';
-      return;
-    }
-    // The box may still list the ended share, or already the next one. Neither must get the volume of this computer.
-    if (stream.computerMutedBy === 'ended share' && !isMuted) {
-      stream.computerMutedBy = null;
-      return;
-    }
-    const isShared = isMuted && stream.computerMutedBy === 'share';
-    if (!isShared) stream.computerMutedBy = isMuted ? 'user' : null;
     clearTimeout(timer);
     timer = window.setTimeout(() => {
-      tellBox(Number(volume), isShared ? undefined : isMuted).catch((error: unknown) => {
+      tellBox(Number(volume), muted === true).catch((error: unknown) => {
         logger.warn('the box did not take the volume', { error });
       });
     }, PAUSE_MS);
