@@ -327,12 +327,11 @@ test('one pause covers all questions and a lost link, and ends with the answers'
   await expect.poll(isFrozen).toEqual([false]);
 });
 
-test('the class sees no second question being prepared, and a colleague’s Resume is told', async ({ page, box }) => {
+test('the class sees no second question being prepared', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
   const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
-  const unpaused = page.getByText('Your display has been unpaused.');
   await button(page, 'Assessment').click();
   await button(page, 'Assessment Type').first().click();
   await button(page, 'Start Assessment').click();
@@ -340,18 +339,6 @@ test('the class sees no second question being prepared, and a colleague’s Resu
   await expect.poll(isFrozen).toEqual([false]);
   await endPoll(page);
   await expect.poll(isFrozen).toEqual([true]);
-  await expect(unpaused).toBeHidden();
-  const resume = () => box.room.displays.forEach((display) => freeze(box.room, display, false));
-  resume();
-  await expect(unpaused).toBeVisible();
-
-  // After a pause without questions, too.
-  await button(page, 'Back').last().click();
-  await expect(unpaused).toBeHidden();
-  await press(button(page, 'Pause'));
-  await expect.poll(isFrozen).toEqual([true]);
-  resume();
-  await expect(unpaused).toBeVisible();
 });
 
 test('answers that open by themselves pause the share', async ({ page, box }) => {

@@ -47,8 +47,6 @@ export default class StreamService extends StreamTargets {
   ended = new Set<string>();
   sources = new Sources(this);
 
-  /** The display with this client's share, if the last list had it paused. */
-  #pausedDisplay?: string;
   #shell?: Promise<ShellSharing>;
 
   constructor(owner: Owner) {
@@ -60,7 +58,6 @@ export default class StreamService extends StreamTargets {
     this.socket.on('my_display_stopped', this.stopMonitoring);
     this.socket.on('display_list', this.stopWhenUnseen);
     this.socket.on('display_list', this.readList);
-    this.socket.on('display_list', this.followPause);
     this.socket.on('display_list', this.sources.readList);
     this.socket.on('stop_stream', this.forgetToolbarRoute);
     // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
@@ -408,21 +405,6 @@ export default class StreamService extends StreamTargets {
     const isLeftOver = ready && stream !== StreamTypes.PORT_CHECK && !this.isSharedBySystem;
     if (isLeftOver || this.ended.has(myDisplay.id)) void this.takeOff();
   }
-
-  /**
-   * Any presenter can let a paused share go on. Tell its owner, who may be reading something private behind the paused
-   * picture.
-   */
-  private followPause = () => {
-    const { frozen, myDisplay, resumedDisplayId } = this.socket;
-    const { intl, notifications } = this.platform;
-    const id = myDisplay?.id;
-    if (id !== undefined && id === this.#pausedDisplay && !frozen && id !== resumedDisplayId) {
-      const text = intl.t('service_platform.unpaused_notification');
-      notifications.show('display', text, [], { persistAfterTransition: true });
-    }
-    this.#pausedDisplay = frozen ? id : undefined;
-  };
 
   /** Tells the box what is shared now, if it has missed a change, or has started a share anew that was drawn on. */
   private correctSource() {
