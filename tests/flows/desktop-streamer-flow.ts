@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, press, reload, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, reload, shareButton, test, type Desktop } from './desktop.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
@@ -237,7 +237,7 @@ test('a pause takes the client’s window off the display that the room sees', a
   expect(await place()).toEqual([193, 0]);
 });
 
-test('touches on the display count only while it shows the screen, and none is held longer', async ({
+test('touches on the display count only while it shows the screen, but each finger can be lifted', async ({
   backend,
   box,
   desktop,
@@ -262,19 +262,16 @@ test('touches on the display count only while it shows the screen, and none is h
         return touches();
       })
       .toEqual({ isDown: true, slots: [0] });
-  const isLifted = () => expect.poll(touches).toEqual({ isDown: false, slots: [0] });
   await hold();
 
   await page.getByRole('button', { name: 'Pause' }).click();
   await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
   await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
-  await isLifted();
   touch(box, { down: true, slot: 1, x: 0.1, y: 0.1 });
-  touch(box, { slot: 1, x: 0.1, y: 0.1 });
-  await press(page.getByRole('button', { name: 'Resume' }));
+  touch(box, { x: 0.5, y: 0.5 });
+  await expect.poll(touches).toEqual({ isDown: false, slots: [0] });
+  await page.getByRole('button', { name: 'Resume' }).click();
   await hold();
-  await stop(page);
-  await isLifted();
 });
 
 test('a share mutes this computer until its end, and the display goes on with its sound', async ({

@@ -103,8 +103,6 @@ export default class Injection {
   screenSize: Geometry | null = null;
   #robot: Module<'robot'> | null = null;
   #kinds: readonly string[] = [];
-  /** The last message about each contact that is pressed on this computer, by its slot. */
-  #pressed = new Map<number, Contact>();
   #pens = new HeldContacts((pens) => this.desktop.wish(this.robot.pen(pens)));
   #touches = new HeldContacts((touches) => this.desktop.wish(this.robot.touch(touches)));
 
@@ -117,13 +115,8 @@ export default class Injection {
     if (!this.#robot) return stream.logger.warn('could not access robot');
     const { socket } = stream;
     socket.on('input', this.handle);
-    socket.on('display_list', this.liftUnseen);
-    socket.on('status_changed', this.liftUnseen);
     share.onStop(() => {
       socket.off('input', this.handle);
-      socket.off('display_list', this.liftUnseen);
-      socket.off('status_changed', this.liftUnseen);
-      this.lift();
       this.#pens.clear();
       this.#touches.clear();
     });
@@ -191,28 +184,12 @@ export default class Injection {
     const { logger, platform, socket } = this.desktop.stream;
     const contact = contactP(message);
     if (!contact.success) return logger.warn('input type proxy failed', { error: contact.error });
-    const { down = false, name, slot } = contact.value;
-    const isTap = name === 'touch_tap';
-    // What is pressed here must be lifted again, whatever the displays show by now. Without a press, it would only move
-    // the user's mouse.
-    const isLifted = isTap && !down && this.#pressed.has(slot);
+    const { down = false, name } = contact.value;
+    // What was pressed before must be lifted, whatever the displays show by now.
+    const isLifted = name === 'touch_tap' && !down;
     if (!socket.isSharingScreen || !(isLifted || this.isScreenSeen)) return;
     if (!platform.hasPermissionsToTouch) return this.desktop.wish(this.askForRight());
-    if (down) this.#pressed.set(slot, contact.value);
-    else if (isTap) this.#pressed.delete(slot);
     this.inject(contact.value);
-  };
-
-  /** Lifts what is still pressed. Otherwise, the user's own mouse would go on dragging. */
-  private lift() {
-    const pressed = [...this.#pressed.values()];
-    this.#pressed.clear();
-    for (const contact of pressed) this.inject({ ...contact, name: 'touch_tap', down: false });
-  }
-
-  /** A pause can last longer than the touch, and without its link, the box can't tell when people lift their fingers. */
-  private liftUnseen = () => {
-    if (!this.isScreenSeen || !this.desktop.stream.socket.isConnected) this.lift();
   };
 
   /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */
