@@ -170,7 +170,6 @@ export interface HostApi {
     open(): Promise<boolean>;
     /** Sends one line to the program. */
     send(request: string): Promise<void>;
-    close(): Promise<void>;
   };
   ports: {
     /**

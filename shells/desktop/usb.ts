@@ -37,9 +37,6 @@ export function createUsb(tell: (event: UsbEvent) => void) {
     async send(request) {
       pipe?.write(`${request}\n`);
     },
-    async close() {
-      close();
-    },
   };
   return { usb, close };
 }

@@ -7,8 +7,6 @@ import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
 import type UsbService from './index.ts';
 
 const REOPEN_AFTER_MS = 5000;
-/** The program that connects USB devices may take this long for a reply. */
-const TIMEOUT_MS = 10_000;
 
 interface Request {
   text: string;
@@ -32,7 +30,6 @@ export default class UsbProgram {
 
   private pending?: Request;
   private queue: Request[] = [];
-  private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly usb: UsbService,
@@ -84,7 +81,6 @@ export default class UsbProgram {
   };
 
   private end() {
-    clearTimeout(this.timer);
     this.pending?.reject(new Error('lost connection'));
     for (const { reject } of this.queue.splice(0)) reject(new Error('not connected'));
     this.pending = undefined;
@@ -112,24 +108,12 @@ export default class UsbProgram {
     const { text } = this.pending;
     this.logger.debug('sending request', { text });
     void this.pipe.send(text);
-    this.timer = setTimeout(() => this.giveUp(), TIMEOUT_MS);
-  }
-
-  /**
-   * Closes the link to the program when its reply is late. Replies have no ids, so the client would take a late one for
-   * the reply to the next request.
-   */
-  private giveUp() {
-    this.logger.warn('no reply');
-    void this.pipe.close();
-    this.end();
   }
 
   private handleReply(reply: string) {
     const { pending } = this;
     if (!pending) return this.logger.error('response without pending message');
     this.logger.debug('received response', { reply });
-    clearTimeout(this.timer);
     this.pending = undefined;
     if (/^(FAILED|ERROR)/.test(reply)) pending.reject(new Error(reply));
     else pending.resolve(reply);
