@@ -198,12 +198,13 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
 });
 
-test('where an administrator or the system forbids captures, Share says so', async ({ page, box }) => {
+test('where an administrator or the system forbids captures, Share says so', async ({ page, box: _box }) => {
   await enterRoom(page);
   const warning = page.getByText('Sorry, something went wrong while sharing your screen.');
   await refuseCaptures(page, A_PERSON_MS);
   await shareButton(page).click();
-  await expect.poll(() => box.requests).toContain('display_none');
+  await expect(shareButton(page)).toBeDisabled();
+  await expect(shareButton(page)).toBeEnabled();
   await expect(warning, 'the user has closed the picker').toBeHidden();
   for (const [delay, reason] of [[0], [A_PERSON_MS, 'Permission denied by system']] as const) {
     await refuseCaptures(page, delay, reason);
@@ -212,6 +213,19 @@ test('where an administrator or the system forbids captures, Share says so', asy
     await button(page, 'Close').click();
     await expect(warning).toBeHidden();
   }
+});
+
+test('whoever closes the picker leaves a colleague’s share on the display', async ({ page, box }) => {
+  await enterRoom(page);
+  const colleague = box.enter({ name: 'Dana', presenter: true });
+  await box.act(colleague, 'display_stream', { id: colleague.id, version: 3 });
+  await expect(page.getByText('Dana is sharing')).toBeVisible();
+  await refuseCaptures(page, A_PERSON_MS);
+  await shareButton(page).click();
+  await expect(shareButton(page)).toBeDisabled();
+  await expect(shareButton(page)).toBeEnabled();
+  expect(box.requests).not.toContain('display_stream');
+  expect(box.room.displays).toHaveLength(1);
 });
 
 test('a browser that can’t capture the screen asks the box for nothing', async ({ page, box }) => {

@@ -29,13 +29,15 @@ async function pickScreen(page: Page, colour: string) {
   }, colour);
 }
 
-/** Starts a share that waits for the answer of the picker. */
-async function leavePickerOpen(page: Page) {
+/** A colleague asks for this screen, and the browser's picker stays open. */
+async function leavePickerOpen(page: Page, box: Box) {
   await pickScreen(page, 'green');
   await enterRoom(page);
   await expect(shareButton(page)).toBeEnabled();
   await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
-  await shareButton(page).click();
+  const [device] = box.room.devices.values();
+  const colleague = box.enter({ name: 'Dana', presenter: true });
+  await box.act(colleague, 'display_stream', { id: device?.id, version: 3 });
   await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
 }
 
@@ -120,7 +122,7 @@ test('after a restart of the box the client is back by itself, and shares anew',
 });
 
 test('a picture that is granted while the link is away still reaches the display', async ({ page, box }) => {
-  await leavePickerOpen(page);
+  await leavePickerOpen(page, box);
   box.dropLinks();
   await expect(page.getByRole('heading', { name: /Connecting to/ })).toBeVisible();
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
@@ -128,7 +130,7 @@ test('a picture that is granted while the link is away still reaches the display
 });
 
 test('a share that is given up while the browser still asks never captures', async ({ page, box }) => {
-  await leavePickerOpen(page);
+  await leavePickerOpen(page, box);
   await page.getByRole('button', { name: 'Cancel Screen Share' }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
@@ -143,8 +145,11 @@ test('a browser that opens its picker only after a click gets one', async ({ pag
   await page.evaluate(() => {
     const { mediaDevices } = navigator;
     const ask = mediaDevices.getDisplayMedia;
+    let refusals = 0;
     mediaDevices.getDisplayMedia = () => {
-      mediaDevices.getDisplayMedia = ask;
+      refusals += 1;
+      // The client tries it before it asks the box, and again when the box orders the share.
+      if (refusals === 2) mediaDevices.getDisplayMedia = ask;
       return Promise.reject(new DOMException('a click is long ago', 'InvalidStateError'));
     };
   });

@@ -46,6 +46,8 @@ export default class StreamService extends StreamTargets {
    */
   ended = new Set<string>();
   sources = new Sources(this);
+  /** The screen that the user has picked for the share that the box is about to order. */
+  picked: MediaStream | null = null;
 
   #shell?: Promise<ShellSharing>;
 
@@ -136,6 +138,12 @@ export default class StreamService extends StreamTargets {
     if (!streamer) return;
     this.streamer = null;
     streamer.stop();
+  }
+
+  /** Ends the picked screen if no share has taken it, for example because the box has refused. */
+  dropPicked() {
+    this.picked?.getTracks().forEach((track) => track.stop());
+    this.picked = null;
   }
 
   /** Changes the source of the running share. Resolves with false if the box or this device can't do that. */

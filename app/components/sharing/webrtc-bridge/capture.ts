@@ -45,7 +45,9 @@ export async function captureScreen(
   { logger, platform, session, stream }: Pick<WebrtcBridge, 'logger' | 'platform' | 'session' | 'stream'>,
   sourceId: string | null,
 ) {
-  const { targetFrameRate, targetHeight, targetWidth } = stream;
+  const { picked, targetFrameRate, targetHeight, targetWidth } = stream;
+  stream.picked = null;
+  if (picked?.active && sourceId === null) return picked;
   const prepared = await platform.host.capture?.prepare(sourceId);
   let hasSound = prepared?.hasSound ?? sourceId === null;
   const whole = platform.host.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
@@ -70,6 +72,8 @@ export async function captureScreen(
   try {
     return await capture();
   } catch (error) {
+    // Before the share has begun, nobody would see the button.
+    if (!stream.streamer) throw error;
     if (lacksSound(error)) hasSound = false;
     else if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
     // Browsers let a page capture the screen only soon after a click. A student who has clicked on Request Control may
