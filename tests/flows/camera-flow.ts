@@ -215,7 +215,10 @@ test('where an administrator or the system forbids captures, Share says so', asy
   }
 });
 
-test('whoever closes the picker leaves a colleague’s share on the display', async ({ page, box }) => {
+test('a closed picker or a camera in use elsewhere leaves a colleague’s share on the display', async ({
+  page,
+  box,
+}) => {
   await enterRoom(page);
   const colleague = box.enter({ name: 'Dana', presenter: true });
   await box.act(colleague, 'display_stream', { id: colleague.id, version: 3 });
@@ -224,6 +227,11 @@ test('whoever closes the picker leaves a colleague’s share on the display', as
   await shareButton(page).click();
   await expect(shareButton(page)).toBeDisabled();
   await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('in use', 'NotReadableError'));
+  });
+  await button(page, 'Share Camera').click();
+  await expect(page.getByText(/^No available camera stream found/)).toBeVisible();
   expect(box.requests).not.toContain('display_stream');
   expect(box.room.displays).toHaveLength(1);
 });

@@ -89,7 +89,7 @@ export async function captureScreen(
  * than the named camera could show what the user never wanted to share.
  */
 export async function captureCamera(
-  bridge: WebrtcBridge,
+  bridge: Pick<WebrtcBridge, 'logger' | 'mediaDevices' | 'notifications' | 'platform' | 'stream' | 't'>,
   named: MediaDeviceInfo | undefined,
   isCurrent: () => boolean,
 ): Promise<MediaStream> {
