@@ -61,8 +61,13 @@ export function fitWindow(
   width: number,
   logger: Logger,
 ) {
-  const scale = Math.min(1, floating.innerWidth / width) || 1;
-  strip.style.zoom = String(scale);
+  let scale = 1;
+  const shrink = (needed: number) => {
+    scale = Math.min(1, floating.innerWidth / needed) || 1;
+    strip.style.zoom = String(scale);
+  };
+  shrink(width);
+  floating.addEventListener('resize', () => shrink(sizeOf(strip).width));
   let hasFailed = false;
   const check = () => {
     const { height, width } = sizeOf(strip);
