@@ -5,7 +5,7 @@ import { colourOf, type Box } from '../../peers/box/index.ts';
 import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesColour, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { expect, press, signIn, test as base } from './client.ts';
+import { expect, signIn, test as base } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const MEDIA_SERVER = 'http://127.0.0.1:12819';
@@ -149,7 +149,7 @@ test('displays of both kinds show the camera and let the office be heard', async
   }
   await page.getByRole('button', { name: 'Toggle Video' }).click();
   for (const display of both) await seesColour(display, 'edge', DARK);
-  await press(page.getByRole('button', { name: 'Toggle Video' }));
+  await page.getByRole('button', { name: 'Toggle Video' }).click();
   for (const display of both) await seesColour(display, 'edge', CAMERA);
 
   await page.getByRole('button', { name: 'End Video Announcement' }).click();
@@ -204,7 +204,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
     media.getDisplayMedia = async (wishes) =>
       Object.assign(window, { screenShared: await capture(wishes) }).screenShared;
   });
-  await press(toggle);
+  await toggle.click();
   for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
   await page.evaluate(() => {
     const [track] = (window as unknown as { screenShared: MediaStream }).screenShared.getTracks();
@@ -213,7 +213,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
   });
   for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
 
-  await press(toggle);
+  await toggle.click();
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).click();
   await expectOnlyPreview(page, box, newerBox);
 });

@@ -12,7 +12,6 @@ import {
   frames,
   lookAway,
   PHONE,
-  press,
   ROOM,
   shareButton,
   signIn,
@@ -133,7 +132,7 @@ test('Stop All asks first, and then empties the displays', async ({ page, browse
   const ben = await enterClass(page, browser, baseURL);
   await button(ben, 'Request Control').click();
   await expect(page.getByText('Control Requests (1)')).toBeVisible();
-  await press(button(page, 'Grant Control').first());
+  await button(page, 'Grant Control').first().click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 
   const stopAll = page.getByRole('region', { name: 'Give Student Control' }).getByRole('button', { name: 'Stop All' });
@@ -153,7 +152,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   // Students double-click everything. That must not withdraw the request at once.
   await button(cora, 'Request Control').dblclick({ delay: 50 });
   await expect(button(cora, 'Cancel Request')).toBeVisible();
-  await press(button(cora, 'Cancel Request'));
+  await button(cora, 'Cancel Request').click();
   await button(ben, 'Request Control').press('Enter');
   await expect(button(ben, 'Cancel Request')).toBeFocused();
   const requests = column(page, 'Student Request Column');
@@ -165,7 +164,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
   box.faults = { display_stream: { refuse: 'later' } };
   // The request has moved the list.
-  await press(grant);
+  await grant.click();
   await expect(page.getByText(/^Sorry, something went wrong giving control/)).toBeVisible();
   await expect(requests.getByText('Control Requests (1)'), 'the student is still asking').toBeVisible();
   box.faults = {};
@@ -203,7 +202,7 @@ test('a student who looks elsewhere hears that the display waits for their click
       return Promise.reject(new DOMException('the last click is long ago', 'InvalidStateError'));
     };
   });
-  await press(cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }));
+  await cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }).click();
   await expect.poll(notices).toEqual(['You can share your screen now. Open Duru to begin.']);
   await ben.getByRole('dialog', { name: 'Share Screen' }).getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => frames(box)).toBeGreaterThan(5);

@@ -190,9 +190,6 @@ export const button = (page: Page, name: string | RegExp) =>
 /** The button with this name that came last, for example in the dialog that covers another one of its kind. */
 export const lastButton = (page: Page, name: string | RegExp) => button(page, name).last();
 
-export const untilRead = (target: Locator) => target.waitFor();
-export const press = (target: Locator, key?: 'Enter' | 'Space') => (key ? target.press(key) : target.click());
-
 export async function middleOf(pressed: Locator) {
   const { x, y, width, height } = (await pressed.boundingBox())!;
   return [x + width / 2, y + height / 2] as const;

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Fault } from '../../peers/backend/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
-import { AMIRA, button, enterRoom, expect, press, signInAs, test } from './client.ts';
+import { AMIRA, button, enterRoom, expect, signInAs, test } from './client.ts';
 
 /** Opens the whiteboard and draws a line on it. The page keeps what the client logs in `lines`. */
 async function openWhiteboard(page: Page) {
@@ -37,7 +37,7 @@ async function draw(page: Page, height: number) {
 }
 
 async function choose(page: Page, service: 'Drive' | 'OneDrive' | 'OneNote') {
-  await press(button(page, 'Whiteboard Options'));
+  await button(page, 'Whiteboard Options').click();
   await button(page, `Save to ${service}`).click();
 }
 

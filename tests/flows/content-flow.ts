@@ -1,6 +1,6 @@
 import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
-import { button, enterRoom, expect, isInSight, LAPTOP, openRoom, press, signIn, SMALL_WINDOW, test } from './client.ts';
+import { button, enterRoom, expect, isInSight, LAPTOP, openRoom, signIn, SMALL_WINDOW, test } from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -206,7 +206,7 @@ test('the wellbeing item that was chosen last plays, also when the picture of an
   await button(page, 'Wellness').click();
   const held = new Promise<Route>((resolve) => void page.route(/video_thumbnails/, resolve, { times: 1 }));
   const items = page.getByRole('listitem').getByRole('button');
-  await press(items.first());
+  await items.first().click();
   await items.last().click();
   const picture = await held;
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Stretch at the desk']);
@@ -355,10 +355,7 @@ test('a broken file becomes a card that says so, and what is removed while it is
   await button(page, 'Add Content Links').click();
   await addFiles(page, [await pdf(3, 'scanned.pdf', { damaged: 2 })]);
   await expect(titles(page)).toHaveCount(4);
-  for (const _page of [1, 3]) {
-    // A double press on the bin removes one item only.
-    await press(button(page, 'Remove').last());
-  }
+  for (const _page of [1, 3]) await button(page, 'Remove').last().click();
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   expect(playedBy(box)?.entries.map(({ title }) => title)).toEqual(['timeline.png']);

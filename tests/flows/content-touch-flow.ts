@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { button, ENLARGED, enterRoom, expect, PHONE, untilRead, test } from './client.ts';
+import { button, ENLARGED, enterRoom, expect, PHONE, test } from './client.ts';
 import { addFiles, addLinks, openContent, pdf, picture, playedBy, titles } from './content.ts';
 
 /** These tests run on a phone with a touch screen. */
@@ -57,7 +57,6 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   const data = () => box.room.displays[0]?.data ?? {};
   await expect.poll(() => data().playing).toBe(true);
-  await untilRead(button(page, 'Pause'));
   await button(page, 'Pause').tap();
   await expect(button(page, 'Play')).toBeEnabled();
 

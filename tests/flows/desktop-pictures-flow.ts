@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
-import { enterRoom, expect, press, shareButton, test } from './devices.ts';
+import { enterRoom, expect, shareButton, test } from './devices.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
@@ -25,7 +25,7 @@ test('screenshots lie among the user’s pictures, and drawings where the user w
   const save = async () => {
     // On a slow machine, the menu closes again while the whiteboard is still opening.
     await expect(async () => {
-      await press(page.getByRole('button', { name: 'Whiteboard Options' }));
+      await page.getByRole('button', { name: 'Whiteboard Options' }).click();
       await page.getByRole('button', { name: 'Save to Device' }).click({ timeout: 5000 });
     }).toPass();
     await expect.poll(dialogs).toBe(1);

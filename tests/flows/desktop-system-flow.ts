@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
-import { AMIRA, enterRoom, expect, logIn, openRoom, press, shareButton, test } from './desktop.ts';
+import { AMIRA, enterRoom, expect, logIn, openRoom, shareButton, test } from './desktop.ts';
 
 const rights = (status: string) => [
   { args: '^ask', steps: [{ exit: 0 }] },
@@ -156,7 +156,7 @@ test('the application opens at login for as long as its user wants it, and then 
   const preference = page.getByRole('button', { name: 'Open At Login' });
   await preference.click();
   await expect.poll(agent).toBe('none');
-  await press(preference);
+  await preference.click();
   await expect.poll(agent).not.toBe('none');
   await desktop.close();
 

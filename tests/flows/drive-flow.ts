@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { tokenOf } from '../../peers/backend/subjects/linked-accounts.ts';
-import { AMIRA, button, enterRoom, expect, press, test } from './client.ts';
+import { AMIRA, button, enterRoom, expect, test } from './client.ts';
 import { addLinks, openContent, titles } from './content.ts';
 
 const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Browser' });
@@ -251,8 +251,8 @@ test('a playlist has the films of the drive at once, and its queue keeps what co
   const opened = page.waitForEvent('popup');
   await button(page, 'Google Drive').click();
   await answer(await opened, AMIRA);
-  await press(file(page, 'Krakatoa 1883.webm'));
-  await press(file(page, 'Field Trip 001.jpg'));
+  await file(page, 'Krakatoa 1883.webm').click();
+  await file(page, 'Field Trip 001.jpg').click();
   await expect(page.getByText('2 items Selected')).toBeVisible();
   backend.faults.set({ path: 'GET users/google/integration/drive_items', delay: 3000 });
   await button(page, 'Add to Queue').click();

@@ -14,7 +14,6 @@ import {
   signIn,
   SMALL_WINDOW,
   test,
-  untilRead,
 } from './client.ts';
 import {
   acknowledge,
@@ -301,7 +300,6 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByLabel('Announcement Duration Slider').press('End');
   await button(page, 'Send Now').click();
   await expect(page.getByText('for 1 minute?')).toBeVisible();
-  await untilRead(button(page, 'Confirm Option'));
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Announcement displaying on')).toBeVisible();

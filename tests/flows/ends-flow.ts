@@ -1,19 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import {
-  AMIRA,
-  anotherPage,
-  BEN,
-  button,
-  enterRoom,
-  expect,
-  frames,
-  openRoom,
-  press,
-  test,
-  untilRead,
-} from './client.ts';
+import { AMIRA, anotherPage, BEN, button, enterRoom, expect, frames, openRoom, test } from './client.ts';
 import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
 
 /**
@@ -117,12 +105,11 @@ test('a student who stops their share leaves the class its quiz', async ({ page,
   await enterRoom(ben, BEN);
   await button(page, 'Give Student Control').first().click();
   const grant = button(page, 'Grant Control').first();
-  await untilRead(grant);
   // Look at the student's page last: a browser shares its screen only within five seconds of its last use.
   await expect(button(ben, 'Applets').last(), 'the student can open the quiz').toBeEnabled();
   await grant.click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
-  await press(strip(ben).getByRole('button', { exact: true, name: 'Stop' }));
+  await strip(ben).getByRole('button', { exact: true, name: 'Stop' }).click();
   await expect.poll(() => running(box)).toEqual(['quiz']);
 });
 

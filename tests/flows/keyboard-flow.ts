@@ -14,7 +14,6 @@ import {
   shareButton,
   SMALL_WINDOW,
   test,
-  untilRead,
 } from './client.ts';
 import { titles } from './content.ts';
 import { raiseEmergency } from './emergencies.ts';
@@ -199,6 +198,5 @@ test('after Pause, Enter lets the same share go on', async ({ page, box }) => {
     await page.keyboard.press('Enter');
     await expect.poll(isFrozen).toEqual([paused]);
     await expect(button(page, paused ? 'Resume' : 'Pause')).toBeFocused();
-    await untilRead(button(page, paused ? 'Resume' : 'Pause'));
   }
 });

@@ -13,7 +13,6 @@ import {
   logInAsGuest,
   logOut,
   openRoom,
-  press,
   ROOM,
   shareButton,
   test,
@@ -151,7 +150,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
 
   // If the stream is full, the client tells the student.
   livestreamOf(box.room).capacity = 0;
-  await press(page.getByRole('switch', { name: 'Stream to all students' }));
+  await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await button.click();
   await expect(student.getByText('Sorry, this session has reached its maximum capacity.')).toBeVisible();
 });

@@ -6,7 +6,6 @@ import {
   logIn,
   logOut,
   PHONE,
-  press,
   shareButton,
   signIn,
   test,
@@ -77,7 +76,7 @@ test('the introduction shows once for each version, and later for whoever wants'
   await page.setViewportSize(PHONE);
   for (let page_ = 1; page_ <= 4; page_++) {
     await expect(next).toBeInViewport({ ratio: 1 });
-    await press(next); // the last time, the button ends the introduction
+    await next.click(); // the last time, the button ends the introduction
   }
   await expect(introduction).toBeHidden();
   await page.reload();

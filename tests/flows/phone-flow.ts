@@ -13,7 +13,6 @@ import {
   openRoom,
   shareButton,
   test,
-  untilRead,
 } from './devices.ts';
 
 test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
@@ -234,7 +233,6 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await lastButton(page, 'Whiteboard Options').click();
   await lastButton(page, 'Copy').click();
   await expect.poll(() => phone.calls('sharing.copyImage')).toEqual([[expect.stringMatching(/^data:image\/png/)]]);
-  await untilRead(lastButton(page, 'Whiteboard Options')); // it has just turned, because the menu has closed
   await lastButton(page, 'Whiteboard Options').click();
   await lastButton(page, 'Share').click();
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);

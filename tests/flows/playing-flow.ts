@@ -6,19 +6,7 @@ import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import {
-  anotherPage,
-  BEN,
-  button,
-  enterRoom,
-  expect,
-  openRoom,
-  ROOM,
-  press,
-  shareButton,
-  signIn,
-  test,
-} from './client.ts';
+import { anotherPage, BEN, button, enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 import { addFiles, addLinks, drag, film, openContent, picture, titles } from './content.ts';
 
 /** The browser must accept the certificates that boxes make themselves. */
@@ -81,7 +69,7 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
   await expect(button(page, 'Play')).toBeVisible();
   // When the film pauses, the client tells the box the position in whole seconds.
   await expect.poll(() => Number.isInteger(dataOf(box).position)).toBe(true);
-  await press(button(page, 'Play'));
+  await button(page, 'Play').click();
   const slider = page.getByLabel('VideoSlider');
   await slider.press('End');
   await expect.poll(() => dataOf(box).playing).toBe(false);
@@ -218,7 +206,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Play Queue From Start').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await expect(button(page, 'Previous')).toBeDisabled();
-  await press(button(page, 'Pause')); // the film could end before the others have looked
+  await button(page, 'Pause').click(); // the film could end before the others have looked
 
   // A student who has started nothing gets no player, but another teacher does.
   await button(colleague, 'Zuve Radirir').first().click();
@@ -226,7 +214,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 3');
   await expect(student.getByLabel('Now Playing')).toHaveCount(0);
 
-  await press(button(page, 'Pause'));
+  await button(page, 'Pause').click();
   await expect(button(colleague, 'Play')).toBeEnabled();
   const seeks = () => box.log.filter(({ name }) => name === 'video_seek').length;
   await page.getByLabel('VideoSlider').press('End');
@@ -248,12 +236,12 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
-  await press(button(page, 'Play Queue From Start'));
+  await button(page, 'Play Queue From Start').click();
   await expect(colleague.getByLabel('Now Playing')).toBeVisible();
 
-  await press(button(page, 'Pause')); // the next film would have another address
+  await button(page, 'Pause').click(); // the next film would have another address
   await openSmallPlayer();
-  await press(button(colleague, 'Stop'));
+  await button(colleague, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await button(page, 'Stop').click();
   await expect(button(page, 'Play Queue From Start')).toBeVisible();
@@ -335,7 +323,7 @@ test('the playing queue is reordered and shortened, and a refusal of the box is 
   await addLinks(page, ...['one', 'two', 'three'].map((name) => `${backend.url}/media/eruption.webm?${name}`));
   await button(page, 'Play Queue From Start').click();
   const order = () => playerOf(box)?.queue.entries.map(({ url }) => url.split('?')[1]);
-  await press(button(page, 'Pause'));
+  await button(page, 'Pause').click();
   // Look only at the queue that plays. The queue that the user has gathered is behind the player.
   const playing = page.getByRole('listitem').filter({ has: page.getByLabel('preview') });
   const removals = playing.getByRole('button', { name: 'Remove' });
@@ -357,7 +345,7 @@ test('what the box refuses to move is shown where it is', async ({ page, box }) 
   await openContent(page);
   await addFiles(page, [await film('first.webm'), await film('second.webm')]);
   await button(page, 'Play Queue From Start').click();
-  await press(button(page, 'Pause'));
+  await button(page, 'Pause').click();
   await expect(button(page, 'Play')).toBeVisible();
   const slider = page.getByLabel('VideoSlider');
   const position = await slider.inputValue();

@@ -359,7 +359,6 @@ test('the strip steers either of two shares, and shows what the box says', async
     expect(box.room.fullState.timer).toMatchObject({ phase: 'start', visible: true });
     await stopButton(page).click();
     await expect(status(page, 'You are sharing on:')).toBeVisible();
-    await page.waitForTimeout(700); // a double press on Stop ends one share only
     await stopButton(page).click();
     const question = page.getByRole('dialog', { name: 'Active Timer' });
     await expect(question).toHaveAccessibleDescription(/will also stop the active timer/);

@@ -11,11 +11,9 @@ import {
   expect,
   isInSight,
   openRoom,
-  press,
   shareButton,
   SMALL_WINDOW,
   test,
-  untilRead,
 } from './client.ts';
 import { acknowledge, raiseEmergency, SCIENCE_WING, tellBackend } from './emergencies.ts';
 
@@ -335,7 +333,7 @@ test('the class sees no second question being prepared', async ({ page, box }) =
   await button(page, 'Assessment').click();
   await button(page, 'Assessment Type').first().click();
   await button(page, 'Start Assessment').click();
-  await press(button(page, 'Resume Sharing'));
+  await button(page, 'Resume Sharing').click();
   await expect.poll(isFrozen).toEqual([false]);
   await endPoll(page);
   await expect.poll(isFrozen).toEqual([true]);
@@ -411,7 +409,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(time).toHaveText(/00:04:5\d/);
   await expect(page.getByText('You are displaying a timer called "Clear your bench"')).toBeVisible();
   await expect(minutes).toHaveValue('00');
-  await press(button(page, 'Stop Pause'), 'Enter');
+  await button(page, 'Stop Pause').press('Enter');
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
   await expect(button(page, 'Start Resume'), 'the keyboard stays where it is').toBeFocused();
 
@@ -423,10 +421,10 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(ben, 'Stopwatch').click();
   await button(ben, 'Display Stopwatch').click();
   await button(ben, 'Start Resume').click();
-  await press(button(ben, 'Lap'));
+  await button(ben, 'Lap').click();
   await expect(display.getByRole('listitem')).toHaveText(/^1\s+00:0/);
-  await press(button(page, 'Stop Pause'));
-  await press(button(page, 'Reset'));
+  await button(page, 'Stop Pause').click();
+  await button(page, 'Reset').click();
   await expect(time).toHaveText('00:00.00');
 
   const isAwake = await watchWakeLocks(page);
@@ -473,7 +471,6 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await compose();
   await expect(message).toHaveValue(text);
   // A press beside the dialog closes it, but costs no text.
-  await untilRead(button(page, 'Send Message'));
   await page.mouse.click(20, 700);
   await expect(message).toBeHidden();
   await compose();

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
-import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, test, untilRead } from './client.ts';
+import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
@@ -16,14 +16,8 @@ const BLACK = [0, 0, 0];
 const RED = [229, 26, 26];
 const YELLOW = [252, 211, 0];
 
-/** These buttons turn with what they open. A press counts only when people can have read what the button does now. */
-const TURNING = ['Whiteboard Draw Shapes', 'Whiteboard Options', 'Whiteboard Set Background'];
-
 async function click(page: Page, ...names: string[]) {
-  for (const name of names) {
-    if (TURNING.includes(name)) await untilRead(lastButton(page, name));
-    await lastButton(page, name).click();
-  }
+  for (const name of names) await lastButton(page, name).click();
 }
 
 async function drag(page: Page, [from, ...places]: Place[]) {
