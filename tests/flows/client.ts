@@ -167,7 +167,7 @@ export async function logInAsGuest(page: Page, code: string, name: string) {
   await page.getByLabel('Guest Name').press('Enter');
 }
 
-/** Logs out. A user who `loses` drawings by that is asked first. */
+/** Logs out. */
 export async function logOut(page: Page) {
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();

@@ -223,7 +223,6 @@ test('what an applet keeps for a user is there after an expired session, but for
   ] as const) {
     if (amira) amira.user.auth_token = crypto.randomUUID();
     await page.reload();
-    await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
     await client.logIn(page, email);
     await openRoom(page);
     await page.getByRole('button', { name: 'Applets', exact: true }).click();

@@ -73,7 +73,6 @@ const waysOut: [way: string, leave: (page: Page, backend: Backend) => Promise<Pa
     async (page, backend) => {
       accountOf(backend, AMIRA).user.auth_token = 'another';
       await page.reload();
-      await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
       return page;
     },
   ],
