@@ -157,9 +157,11 @@ for (const missing of ['refuses', 'nearest'] as const) {
     test('a version that isn’t there keeps nobody out', async ({ backend, page }) => {
       const account = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
       Object.assign(account?.user ?? {}, { client_pwa_version: '9.9.9' });
+      const asks = page.waitForRequest('**/9.9.9/');
       await signIn(page);
-      await expect.poll(() => pinOf(page)).toBeNull();
+      await asks;
       await expect(roomList(page)).toBeVisible();
+      expect(await pinOf(page)).toBeNull();
       await page.reload();
       await expect(roomList(page)).toBeVisible();
     });
