@@ -1,5 +1,4 @@
 import type Owner from '@ember/owner';
-import { loadPart } from './lib/util/loadPart.ts';
 import { sleep } from './lib/util/sleep.ts';
 import type IntlService from './services/intl/index.ts';
 
@@ -32,7 +31,7 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   const load = screens.get(route);
   if (!load || loaded.has(route)) return undefined;
   const begin = async () => {
-    const { default: screen } = (await loadPart(load)) as { default: object };
+    const { default: screen } = (await load()) as { default: object };
     owner.register(`template:${route}`, screen, { instantiate: false });
     loaded.add(route);
   };
@@ -46,11 +45,11 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
 
 /** Yields functions that load what a room and an alarm need, and later all other parts of the client. */
 export async function* partsAhead(owner: Owner, intl: IntlService) {
-  const { default: parts, urgentParts } = await loadPart(() => import('./late-parts.ts'));
+  const { default: parts, urgentParts } = await import('./late-parts.ts');
   yield () => loadScreen(owner, 'home.rooms.room');
-  for (const load of urgentParts) yield () => loadPart(load);
+  for (const load of urgentParts) yield load;
   await sleep(Math.max(0, AHEAD_AFTER_MS - performance.now()));
   for (const route of screens.keys()) yield () => loadScreen(owner, route);
-  for (const load of parts) yield () => loadPart(load);
+  for (const load of parts) yield load;
   yield () => intl.loadAll();
 }

@@ -12,7 +12,7 @@ import Reader from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
 import readerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
-import { loadWorker } from '../util/loadPart.ts';
+import { loadWorker } from '../util/bringPart.ts';
 
 interface Size {
   width: number;

@@ -1,4 +1,8 @@
 import { fetchWithTimeout } from './fetchWithTimeout.ts';
+import { sleep } from './sleep.ts';
+
+/** The pauses before the second, the third and the fourth try to load a part of the client. */
+const PAUSES_MS = [200, 1000, 3000];
 
 type Elements = Iterable<HTMLScriptElement | HTMLLinkElement>;
 
@@ -25,7 +29,7 @@ export const onFileGone = (act: typeof whenGone) => void (whenGone = act);
 /** Many servers send `index.html` in place of a file that they don't have. */
 const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type') ?? '');
 
-/** A server that hasn't begun to answer after this time may never answer. `loadPart` then asks it again. */
+/** A server that hasn't begun to answer after this time may never answer. */
 const SILENCE_MS = 10_000;
 
 export async function download(address: string) {
@@ -70,10 +74,29 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
   }
 }
 
+async function patiently<Part>(load: () => Promise<Part>) {
+  for (const pause of PAUSES_MS) {
+    try {
+      return await load();
+    } catch (error) {
+      if (error instanceof FileGone) throw error;
+      await sleep(pause);
+    }
+  }
+  return load();
+}
+
+/**
+ * Loads the script of a worker into the browser's cache. Call this before a worker starts: when the page has been open
+ * for days, the cache may have lost the script, and the server may have only a newer build. The worker would then never
+ * answer.
+ */
+export const loadWorker = (address: string) => bringPart(() => download(address));
+
 /**
  * The build puts this function around each `import()`, with the names of all files that the import needs. Some browsers
  * never load a script again after its download has failed once. So this function downloads all files first, and only
- * then lets the browser import them.
+ * then lets the browser import them. A failed download is tried again.
  */
 export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer?: string) {
   if (files.size === 0) keepFilesOfPage();
@@ -82,8 +105,10 @@ export async function bringPart<Part>(load: () => Promise<Part>, names: string[]
   const folder = importer ?? new URL(import.meta.env.BASE_URL, location.href);
   const addresses = names.map((name) => new URL(name, folder).href);
   try {
-    await Promise.all(addresses.map(bring));
-    return await run(load, addresses);
+    return await patiently(async () => {
+      await Promise.all(addresses.map(bring));
+      return run(load, addresses);
+    });
   } catch (error) {
     if (error instanceof FileGone) whenGone?.();
     throw error;

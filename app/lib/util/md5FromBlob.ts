@@ -1,4 +1,3 @@
-import { loadPart } from './loadPart.ts';
 import { nextTurn } from './nextTurn.ts';
 import { readPieces } from './readPieces.ts';
 import { toHex } from './toHex.ts';
@@ -9,7 +8,7 @@ const STRETCH_MS = 10;
 
 /** Returns 32 lower-case hexadecimal digits. */
 export async function md5FromBlob(blob: Blob) {
-  const { md5 } = await loadPart(() => import('@noble/hashes/legacy.js'));
+  const { md5 } = await import('@noble/hashes/legacy.js');
   const digest = md5.create();
   const read = readPieces(blob, PIECE);
   let begin = performance.now();

@@ -2,7 +2,6 @@ import type { OverridedMixpanel } from 'mixpanel-browser';
 import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
 /** Matches the names under which the library stores its data in the browser. */
@@ -49,7 +48,7 @@ export default class AnalyticsService extends DuruService {
   async #load(token: string, backend: string) {
     await firstScreen;
     // This file of the library can't record the screen. The main one can.
-    const { default: client } = await loadPart(() => import('mixpanel-browser/dist/mixpanel-core.cjs.js'));
+    const { default: client } = await import('mixpanel-browser/dist/mixpanel-core.cjs.js');
     client.init(token, {
       api_host: `${backend}/proxy/mixpanel`,
       debug: true,

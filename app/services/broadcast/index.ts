@@ -1,7 +1,6 @@
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import Span from '../../lib/util/span.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
@@ -62,7 +61,7 @@ export default class BroadcastService extends createTypedEvented<Events>() {
     if (this.isRunning) throw new Error('cannot start, announcement not cleaned up');
     this.#span.end();
     const isWanted = this.#span.watch();
-    const { default: Transmission } = await loadPart(() => import('./transmission.ts'));
+    const { default: Transmission } = await import('./transmission.ts');
     if (isWanted()) this.#transmission = new Transmission(this, options);
   }
 

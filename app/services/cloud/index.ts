@@ -1,5 +1,4 @@
 import config from '../../config/index.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import { amountP, defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
 import { repeatAcknowledgement } from './acknowledgement.ts';
@@ -19,7 +18,7 @@ interface BroadcastOptions {
   tries?: number;
 }
 
-const loadUploads = () => loadPart(() => import('./uploads.ts'));
+const loadUploads = () => import('./uploads.ts');
 
 const videoMetadataP = objectP({
   duration: defaultP(undefined, amountP),

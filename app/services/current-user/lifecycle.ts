@@ -1,6 +1,5 @@
 import Logger from '../../lib/logger/index.ts';
 import { atMost, inTime } from '../../lib/util/inTime.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
@@ -89,7 +88,7 @@ export async function contextObserver(user: CurrentUserService) {
     registration.startAddressChecks();
   }
   if (user.user && user.platform.host.logs) {
-    loadPart(() => import('./crashes.ts'))
+    import('./crashes.ts')
       .then(({ reportCrashes }) => reportCrashes(user))
       .catch((error: unknown) => user.logger.warn('crash reports could not be sent', { error }));
   }

@@ -2,7 +2,6 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { EXTENSION_PAGE } from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type FeaturesService from '../features/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -44,7 +43,7 @@ export default class ExtensionService extends DuruService {
     const { extensionServer } = this.platform.host;
     if (!extensionServer) return this.logger.warn('tried to open server but ws was not available');
     if (!this.link) {
-      const { default: Link } = await loadPart(() => import('./link.ts'));
+      const { default: Link } = await import('./link.ts');
       this.link ??= new Link(this, extensionServer);
     }
     await this.link.open.perform();

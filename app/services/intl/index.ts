@@ -4,7 +4,6 @@ import type { SafeString } from '@ember/template';
 import { tracked } from '@glimmer/tracking';
 import Logger from '../../lib/logger/index.ts';
 import type { TextArguments, TextKey } from '../../lib/texts.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
 
@@ -88,9 +87,7 @@ export default class IntlService extends BaseIntlService {
     let load = this.#loads.get(id);
     if (!load) {
       const fetchCatalogue = catalogues.get(id);
-      load = fetchCatalogue
-        ? loadPart(fetchCatalogue).then((texts) => this.addTranslations(id, texts))
-        : Promise.resolve();
+      load = fetchCatalogue ? fetchCatalogue().then((texts) => this.addTranslations(id, texts)) : Promise.resolve();
       // Forget a failed download, so that the client tries again when it needs this language the next time.
       load.catch((error: unknown) => {
         this.#loads.delete(id);

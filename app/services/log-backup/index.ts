@@ -1,6 +1,5 @@
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -22,7 +21,7 @@ export default class LogBackupService extends DuruService {
     const { logs } = this.platform.host;
     if (!logs) return;
     const isStart = !this.#runs;
-    this.#runs ??= loadPart(() => import('./runs.ts')).then(({ default: LogRuns }) => LogRuns.start(this, logs));
+    this.#runs ??= import('./runs.ts').then(({ default: LogRuns }) => LogRuns.start(this, logs));
     const runs = await this.#runs;
     // The first call always begins a log file, even without `doRotate`. Otherwise there is no file to write the logs
     // to.

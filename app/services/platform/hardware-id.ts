@@ -2,7 +2,6 @@ import config from '../../config/index.ts';
 import type { KeyValueStore } from '../../lib/device-storage/key-value-store.ts';
 import Logger from '../../lib/logger/index.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 
@@ -12,7 +11,7 @@ import { uuid } from '../../lib/util/uuid.ts';
  */
 async function getFingerprint() {
   await firstScreen;
-  const { load } = await loadPart(() => import('@fingerprintjs/fingerprintjs'));
+  const { load } = await import('@fingerprintjs/fingerprintjs');
   const { visitorId } = await (await load()).get();
   return visitorId;
 }

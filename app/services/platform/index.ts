@@ -2,7 +2,6 @@ import type Owner from '@ember/owner';
 import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
 import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { offerDownload } from '../../lib/util/offerDownload.ts';
 import type Room from '../../models/room.ts';
 import { md5FromBlob } from '../../lib/util/md5FromBlob.ts';
@@ -50,8 +49,8 @@ import { changeFullscreen, fullscreenChanged, type Orientation, orientationChang
 
 export * from './files.ts';
 
-const loadSavedUsers = () => loadPart(() => import('./saved-users.ts'));
-const loadScreenshots = () => loadPart(() => import('./screenshots.ts'));
+const loadSavedUsers = () => import('./saved-users.ts');
+const loadScreenshots = () => import('./screenshots.ts');
 
 const [defaultBackend] = config.defaultBackends;
 
@@ -173,7 +172,7 @@ export default class PlatformService extends Capabilities {
 
   private async loadLinks() {
     try {
-      const { default: Links } = await loadPart(() => import('./links/index.ts'));
+      const { default: Links } = await import('./links/index.ts');
       return new Links(this);
     } catch (error) {
       this.#links = undefined;
@@ -326,7 +325,7 @@ export default class PlatformService extends Capabilities {
   }
 
   async loadQuestionPause() {
-    const { default: QuestionPause } = await loadPart(() => import('../stream/question-pause.ts'));
+    const { default: QuestionPause } = await import('../stream/question-pause.ts');
     this.#questionPause ??= new QuestionPause(this);
     return this.#questionPause;
   }

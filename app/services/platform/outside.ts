@@ -1,5 +1,4 @@
 import Logger from '../../lib/logger/index.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Settings } from '../storage/settings.ts';
 
 /** The schemes of web pages, mails and the app stores of phones. */
@@ -30,7 +29,7 @@ export const isWebAddress = (text: string) => /^https?:/.test(openableAddress(te
  */
 export async function setDebugLogging(choice: Settings['debug_logging']) {
   if (choice === 'none' && !localStorage.getItem('debug')) return;
-  const { default: debug } = await loadPart(() => import('debug'));
+  const { default: debug } = await import('debug');
   // Write to the browser's console only: this output contains secrets, and users send us the client's own log.
   debug.log = Logger.originalConsole.log;
   const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice];

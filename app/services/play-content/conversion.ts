@@ -3,7 +3,6 @@ import { lookup } from 'mrmime';
 import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
 import { jpegOf } from '../../lib/util/jpegOf.ts';
 import { letterbox } from '../../lib/util/letterbox.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { phoneFile, type OpaqueFile } from '../platform/index.ts';
 import { convertedDocument } from './documents.ts';
 import type PlayContentService from './index.ts';
@@ -90,7 +89,7 @@ async function findMedia(service: PlayContentService, title: string, bytes: Uint
     return [];
   };
   try {
-    const { mediaOfPage, openDocument } = await loadPart(() => import('./pdf-media.ts'));
+    const { mediaOfPage, openDocument } = await import('./pdf-media.ts');
     const document = await openDocument(bytes);
     return (number: number) => mediaOfPage(service, document, number, title).catch(skip);
   } catch (error) {
@@ -110,7 +109,7 @@ export async function convertPdf(
   const { targetHeight: height = service.targetHeight, targetWidth: width = service.targetWidth } = options;
   logger.info('converting pdf to jpegs', { size: bytes.length });
   const warn = (error: unknown) => logger.warn('error converting pdf page', { error });
-  const { pdfPages } = await loadPart(() => import('../../lib/pdf/index.ts'));
+  const { pdfPages } = await import('../../lib/pdf/index.ts');
   const takesMedia = service.platform.isDesktopShell && !options.skipVideoExtraction;
   const mediaOf = takesMedia ? await findMedia(service, title, bytes) : null;
 

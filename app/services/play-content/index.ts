@@ -2,7 +2,6 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import Holds from '../../lib/util/holds.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { resizeToTarget } from '../../lib/util/letterbox.ts';
 import type { VideoContent } from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
@@ -27,9 +26,9 @@ import type OpenPlaylist from './open-playlist.ts';
 const MEGABYTE = 1024 * 1024;
 
 // These parts are loaded when they are needed, because only the content screen uses them.
-const loadAdding = () => loadPart(() => import('./adding.ts'));
-const loadConversion = () => loadPart(() => import('./conversion.ts'));
-const loadCache = () => loadPart(() => import('./cache.ts'));
+const loadAdding = () => import('./adding.ts');
+const loadConversion = () => import('./conversion.ts');
+const loadCache = () => import('./cache.ts');
 
 /**
  * The content that the user has chosen to play. It stays when the user changes the room or the screen. This service
@@ -132,7 +131,7 @@ export default class PlayContentService extends DuruService {
   /** Adds items of a cloud drive to the queue. Waits for their downloads, but not for their conversion. */
   async processCloudItems(items: CloudItem[], remainingVideoLimit: number) {
     const target = this.target;
-    const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
+    const { processCloudItems } = await import('./cloud-items.ts');
     await processCloudItems(this, target, items, remainingVideoLimit);
   }
 

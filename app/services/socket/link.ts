@@ -2,7 +2,6 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import Span from '../../lib/util/span.ts';
 import type Room from '../../models/room.ts';
 import type CryptoService from '../crypto/index.ts';
@@ -284,8 +283,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     const isCurrent = this.#attempt.watch();
     await this.reloadRoom();
     try {
-      const { openSocket } = await loadPart(() => import('./open-socket.ts'));
-      const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
+      const { openSocket } = await import('./open-socket.ts');
+      const relay = this.room?.containerised && (await import('./relay.ts'));
       const { room } = this;
       if (!isCurrent() || !room || this.socket) return;
       if (room.isUnsupported) return this.setStatus('disconnected');

@@ -3,7 +3,6 @@ import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import { atMost } from '../../lib/util/inTime.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
@@ -205,7 +204,7 @@ export default class StreamService extends StreamTargets {
   /** Sends a film from this device to the box, which plays it on this display. Ends a running share first. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
-    const { serveFilm } = await loadPart(() => import('./films.ts'));
+    const { serveFilm } = await import('./films.ts');
     await serveFilm(this, display);
   }
 
@@ -216,7 +215,7 @@ export default class StreamService extends StreamTargets {
   startPortCheck(tcpPorts?: number[] | null, udpPorts?: number[] | null) {
     this.stopSharing();
     this.logger.info(`starting port check ${this.platform.wrapper}`);
-    loadPart(() => import('./port-check.ts')).then(
+    import('./port-check.ts').then(
       ({ checkPorts }) => checkPorts(this, tcpPorts, udpPorts),
       (error: unknown) => this.logger.warn('the ports are not checked', { error }),
     );
@@ -262,7 +261,7 @@ export default class StreamService extends StreamTargets {
   private loadShell() {
     const load = SHELLS[this.platform.wrapper];
     if (!load) return undefined;
-    this.#shell ??= loadPart(load).then(({ default: create }) => create(this));
+    this.#shell ??= load().then(({ default: create }) => create(this));
     this.#shell.catch(() => (this.#shell = undefined));
     return this.#shell;
   }

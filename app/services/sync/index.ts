@@ -5,7 +5,6 @@ import type { Socket } from 'socket.io-client';
 import config from '../../config/index.ts';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NetworkService from '../network/index.ts';
@@ -107,7 +106,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
 
   private async connect(clientId: string, attempt: PromiseWithResolvers<void>) {
     try {
-      const { io } = await loadPart(() => import('socket.io-client'));
+      const { io } = await import('socket.io-client');
       // Stop if `disconnect` has run while the library was loading.
       if (attempt !== this.#attempt) return;
       const authToken = this.storage.read('cached_client_auth_token');

@@ -1,7 +1,6 @@
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type Updater from './updater.ts';
@@ -34,7 +33,7 @@ export default class UpdateService extends DuruService {
 
   private async use(order: (updater: Updater) => Promise<void>) {
     try {
-      const { default: Updater } = await loadPart(() => import('./updater.ts'));
+      const { default: Updater } = await import('./updater.ts');
       await order((this.#updater ??= new Updater(this)));
     } catch (error) {
       this.logger.warn('the updater could not be loaded', { error });

@@ -1,7 +1,6 @@
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
@@ -23,7 +22,7 @@ export default class UsbService extends DuruService {
   private async start() {
     const { usb } = this.platform.host;
     if (!usb || !this.isSupported) return;
-    const { default: UsbProgram } = await loadPart(() => import('./program.ts'));
+    const { default: UsbProgram } = await import('./program.ts');
     this.program = new UsbProgram(this, usb);
     await this.program.open();
   }

@@ -1,5 +1,4 @@
 import type { Locale } from 'date-fns';
-import { loadPart } from '../../../lib/util/loadPart.ts';
 
 const LANGUAGES = new Map<string | undefined, () => Promise<Locale>>([
   ['de-de', async () => (await import('date-fns/locale/de')).de],
@@ -10,5 +9,5 @@ const LANGUAGES = new Map<string | undefined, () => Promise<Locale>>([
 /** Loads the words for dates, such as "today", in this language. Without them, `date-fns` writes English. */
 export async function loadDateWords(language?: string) {
   const load = LANGUAGES.get(language);
-  return load && loadPart(load);
+  return load && load();
 }

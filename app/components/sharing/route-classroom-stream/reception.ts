@@ -1,6 +1,5 @@
 import type { types } from 'mediasoup-client';
 import type Logger from '../../../lib/logger/index.ts';
-import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../../../services/socket/index.ts';
 
 interface Start {
@@ -37,7 +36,7 @@ export default class Reception {
 
   /** Agrees with the box on a connection. The connection is made later, when `start` asks for the picture. */
   async open() {
-    const { Device } = await loadPart(() => import('mediasoup-client'));
+    const { Device } = await import('mediasoup-client');
     this.#device = await Device.factory();
     const reply = await this.#ask('consumerSetupTransport');
     const { dtlsParameters, iceCandidates, iceParameters, id, routerRtpCapabilities } =

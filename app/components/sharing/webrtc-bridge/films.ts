@@ -1,4 +1,3 @@
-import { loadPart } from '../../../lib/util/loadPart.ts';
 import type { LocalVideo } from '../../../services/stream/targets.ts';
 import type WebrtcBridge from './index.gts';
 import type { PlayedVideo } from './local-video.ts';
@@ -37,7 +36,7 @@ export class Films {
     const { bridge, signalling } = this;
     try {
       const [{ playVideo }, iceServers, address] = await Promise.all([
-        loadPart(() => import('./local-video.ts')),
+        import('./local-video.ts'),
         signalling.getIceServers(),
         bridge.platform.getFileSrc(file),
       ]);
@@ -59,7 +58,7 @@ export class Films {
     const { logger, notifications, socket, stream, t } = this.bridge;
     logger.error('failed to create stream', { error });
     this.#stop(displayId);
-    const { leaveFilmOut } = await loadPart(() => import('../../../services/stream/films.ts'));
+    const { leaveFilmOut } = await import('../../../services/stream/films.ts');
     const display = socket.getVideoDisplay(displayId);
     const { can_go_next: hasNext, title } = display?.data ?? {};
     notifications.showWarning(

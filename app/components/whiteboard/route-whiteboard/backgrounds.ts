@@ -1,7 +1,6 @@
 import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
 import type { SafeString } from '@ember/template';
-import { loadPart } from '../../../lib/util/loadPart.ts';
 import { uuid } from '../../../lib/util/uuid.ts';
 import type { Background } from '../../../lib/whiteboard/board.ts';
 import type { GridType } from '../../../lib/whiteboard/grids.ts';
@@ -135,7 +134,7 @@ export default class Backgrounds {
         if (!file) return;
         const { buffer } = await platform.getFileData(file);
         if (!isPdf(buffer)) throw new Error('no PDF');
-        const { pdfPages } = await loadPart(() => import('../../../lib/pdf/index.ts'));
+        const { pdfPages } = await import('../../../lib/pdf/index.ts');
         const skip = (error: unknown) => logger.warn('error converting pdf page', { error });
         let latest = this.choice;
         for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {

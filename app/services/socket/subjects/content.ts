@@ -1,5 +1,4 @@
 import type { VideoType } from '../../../lib/enums/index.ts';
-import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../index.ts';
 import type { PlayOptions, QueueItem } from '../display-video.ts';
 import { keptField } from '../subject.ts';
@@ -55,7 +54,7 @@ export const methods = {
     screens?: Screens,
     options?: PlayOptions,
   ) => {
-    const { playQueue } = await loadPart(() => import('../display-video.ts'));
+    const { playQueue } = await import('../display-video.ts');
     return playQueue(socket, items, position, screens, options);
   },
 

@@ -1,6 +1,5 @@
 import type Logger from '../../../lib/logger/index.ts';
 import { objectP, stringP, validate } from '../../../lib/validation/index.ts';
-import { loadPart } from '../../../lib/util/loadPart.ts';
 import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxes.ts';
 import { flood } from '../flood.ts';
 import type SocketService from '../index.ts';
@@ -72,7 +71,7 @@ function announcementsVideo(
   onEnd: Announcement['onEnd'],
 ): BoxAnnouncementHandle {
   const ids = { groupId, liveBroadcastId, sessionId };
-  const handle = loadPart(() => import('../video-announcement.ts')).then(
+  const handle = import('../video-announcement.ts').then(
     ({ default: VideoAnnouncement }) =>
       new VideoAnnouncement(socket, box, { ...ids, connectConsumers, createConsumers, onEnd, rtpCapabilities }),
   );

@@ -1,4 +1,4 @@
-import { loadPart, loadWorker } from '../../../../lib/util/loadPart.ts';
+import { loadWorker } from '../../../../lib/util/bringPart.ts';
 import { browserFile } from '../../files.ts';
 import type { Films } from '../index.ts';
 import type { FilmNews } from './film-worker.ts';
@@ -7,7 +7,7 @@ import workerAddress from './film-worker.ts?worker&url';
 /** Sends films to boxes through WebSockets, because a page can't open plain TCP connections. */
 export const films: Films = {
   serve: async (file, { host, port }, ended, logger) => {
-    const { default: FilmWorker } = await loadPart(() => import('./film-worker.ts?worker'));
+    const { default: FilmWorker } = await import('./film-worker.ts?worker');
     await loadWorker(workerAddress);
     // Send the film from a worker, because browsers slow down the timers of hidden pages, but not those of workers.
     const worker = new FilmWorker();
