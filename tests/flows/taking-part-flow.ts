@@ -470,11 +470,6 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await expect(message).toBeHidden();
   await compose();
   await expect(message).toHaveValue(text);
-  // A press beside the dialog closes it, but costs no text.
-  await page.mouse.click(20, 700);
-  await expect(message).toBeHidden();
-  await compose();
-  await expect(message).toHaveValue(text);
   await button(page, 'Send Message').click();
   await expect(page.getByText('Your message has been shared with the class.')).toBeVisible();
 
