@@ -7,12 +7,11 @@ import type { AddressInfo } from 'node:net';
 import { router } from '../routes.ts';
 import { merge, readSubjects } from '../subjects.ts';
 import { isNear, isOwn } from '../visitors.ts';
-import { CONTROLS } from './control.ts';
 import { Faults } from './faults.ts';
 import { RequestLog } from './log.ts';
 import { found, Refusal, Reply } from './reply.ts';
 import { organisationOf, State, type Party, type SeedOptions } from './state.ts';
-import type { Control, Handler, Subject } from './subject.ts';
+import type { Handler, Subject } from './subject.ts';
 import { SyncLink } from './sync.ts';
 
 export { PASSWORD } from './password.ts';
@@ -77,7 +76,6 @@ export class Backend {
   #routes;
   #openRoutes;
   #rootRoutes;
-  #control;
   #endings: (() => void)[] = [];
 
   constructor(
@@ -88,7 +86,6 @@ export class Backend {
     this.#routes = router<Handler>(merge(subjects.map(({ routes }) => routes)));
     this.#openRoutes = router<Handler>(merge(subjects.map(({ openRoutes }) => openRoutes)));
     this.#rootRoutes = router<Handler>(merge(subjects.map(({ rootRoutes }) => rootRoutes)));
-    this.#control = router<Control>(merge([CONTROLS, ...subjects.map(({ control }) => control)]));
     this.state = new State(subjects, options);
     this.sync = new SyncLink(this, (client, push) => {
       for (const { onLink } of subjects) onLink?.(this.state, client, push);
@@ -166,13 +163,11 @@ export class Backend {
     const { headers } = request;
     const bytes = await readBytes(request);
     const body = fieldsOf(bytes, headers['content-type']);
-    const command = /^\/control\/(.*)$/.exec(url.pathname)?.[1];
-    if (command !== undefined) {
-      if (!isOwn(headers)) return { status: 403, answer: {} };
-      const match = this.#control(`${method} ${command}`);
-      if (!match) return { status: 404, answer: {} };
-      return { status: 200, answer: (await match.handler(this, body, match.params)) ?? {} };
-    }
+    const shown = new Map<string, unknown>([
+      ['/control/log', this.log.entries],
+      ['/control/mails', this.state.data.mails],
+    ]).get(url.pathname);
+    if (shown) return isOwn(headers) ? { status: 200, answer: shown } : { status: 403, answer: {} };
 
     const inApi = url.pathname.startsWith(this.#prefix);
     const path = url.pathname.slice(inApi ? this.#prefix.length : 1);

@@ -28,8 +28,6 @@ export type Handler = (call: Call) => unknown;
 /** Handlers by request, such as "GET rooms/:id". */
 export type Routes = Record<string, Handler>;
 
-export type Control = (backend: Backend, body: any, params: Record<string, string>) => unknown;
-
 /** One topic of the backend, such as rooms or emergencies: its records, and the requests about them. */
 export interface Subject {
   /** The records that exist when the backend starts. A subject can also add records to the lists of other subjects. */
@@ -40,8 +38,6 @@ export interface Subject {
   openRoutes?: Routes;
   /** Requests outside of the API, which need no sign-in: pages, pictures, proxies. */
   rootRoutes?: Routes;
-  /** Commands below `/control/`, with which developers and tests change a running backend. */
-  control?: Record<string, Control>;
   /** Called when a client opens its sync link. `push` sends to this client only. */
   onLink?: (state: State, client: Client, push: (type: string, payload?: object) => void) => void;
   /** Called when the backend starts, for subjects with a server of their own. Returns a function that closes it. */

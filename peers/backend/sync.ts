@@ -56,10 +56,6 @@ export class SyncLink {
     return (await Promise.allSettled(received)).filter(({ status }) => status === 'fulfilled').length;
   }
 
-  askForNewTokens() {
-    this.#server.emit('refresh_token');
-  }
-
   async connections() {
     return (await this.#server.fetchSockets()).length;
   }

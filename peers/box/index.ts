@@ -1,7 +1,7 @@
 /**
  * A room's box for development and tests. It speaks the protocol of the real box: it lets clients in, obeys their
  * requests, decodes their streams, and serves a page that shows what the displays show.
- * Tests start it with `startBox()`, people with `npm start`. Commands below `/control/` change a running box.
+ * Tests start it with `startBox()`, people with `npm start`.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage } from 'node:http';

@@ -43,8 +43,6 @@ export class Room {
   pictures = new Map<string, Frame>();
   /** Settings for new streams. They override the wishes of the clients that stream. */
   streamOrder: Fields = {};
-  /** When true, streams run, but their displays never become `ready`. */
-  withholdsReady = false;
   /** When true, new streams can't reach the box, as if a firewall blocked UDP. */
   dropsCandidates = false;
   /** When true, the sound of new streams comes as the client offers it. Otherwise, the box leaves that to the client. */
@@ -101,7 +99,6 @@ export class Room {
   reset(options: FeatureOptions = {}) {
     this.#begin({ ...this.options, ...options });
     this.streamOrder = {};
-    this.withholdsReady = false;
     this.dropsCandidates = false;
     this.takesMusic = false;
     for (const { onReset } of this.subjects) onReset?.(this);

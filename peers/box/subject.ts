@@ -28,8 +28,6 @@ export interface Request {
   answer: (room: Room, call: Call) => object | void | Promise<object | void>;
 }
 
-export type Control = (box: Box, body: any, params: Record<string, string>) => unknown;
-
 export interface Exchange {
   request: IncomingMessage;
   response: ServerResponse;
@@ -56,8 +54,6 @@ export interface Subject {
    * themselves.
    */
   web?: Record<string, (box: Box, exchange: Exchange) => unknown>;
-  /** Commands below `/control/`, with which developers and tests change a running box. */
-  control?: Record<string, Control>;
   /** Called when the box starts, for subjects with a server of their own. Returns a function that closes it. */
   start?: (box: Box) => () => void;
 

@@ -2,8 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { router } from '../routes.ts';
 import { merge } from '../subjects.ts';
-import { isNear, isOwn } from '../visitors.ts';
-import { CONTROLS } from './control.ts';
+import { isNear } from '../visitors.ts';
 import type { Box } from './index.ts';
 import type { Subject } from './subject.ts';
 import { Refusal } from './types.ts';
@@ -15,23 +14,12 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-/**
- * Answers the requests to the box's web server: to the subjects' addresses, for the display page, and below
- * `/control/`.
- */
+/** Answers the requests to the box's web server: to the subjects' addresses, and for the display page. */
 export function answerWeb(box: Box, subjects: Subject[]) {
-  const control = router(merge([CONTROLS, ...subjects.map((subject) => subject.control)]));
   const web = router(merge(subjects.map((subject) => subject.web)));
 
   const reply = async (request: IncomingMessage, response: ServerResponse, path: string) => {
     const { method = 'GET' } = request;
-    const command = /^control\/(.+)$/.exec(path)?.[1];
-    if (command !== undefined) {
-      if (!isOwn(request.headers)) return { status: 403 };
-      const match = control(`${method} ${command}`);
-      if (!match) return { status: 404 };
-      return { status: 200, body: await match.handler(box, await readJson(request), match.params) };
-    }
     const match = web(`${method} ${path}`);
     if (!match) return undefined;
     const { delay, refuse, silent } = box.faults[`${method} ${path}`] ?? {};

@@ -20,14 +20,14 @@ const opens = (url: string, headers: Record<string, string>) =>
     socket.on('open', () => socket.close());
   });
 
-test('only this computer’s pages reach the peers, and only their own steer them', async (t) => {
+test('only this computer’s pages reach the peers, and only its own read the backend’s log', async (t) => {
   const backend = await startBackend();
   t.after(() => backend.close());
   const box = await startBox({ port: 0 });
   t.after(() => box.close());
   const peers = [
     { control: '/control/log', data: '/api/v1/organisations', link: '/sync/client/v1/live', url: backend.url },
-    { control: '/control/state', data: '/reflect', link: '/socket.io', url: box.url },
+    { data: '/reflect', link: '/socket.io', url: box.url },
   ];
   for (const { control, data, link, url } of peers) {
     const { host, port } = new URL(url);
@@ -43,11 +43,8 @@ test('only this computer’s pages reach the peers, and only their own steer the
       ['a page under such a name', { Host: `x.example:${port}`, Origin: `http://x.example:${port}` }, 403, 403],
     ];
     for (const [who, headers, dataStatus, controlStatus] of cases) {
-      assert.deepEqual(
-        [await ask(url, data, headers), await ask(url, control, headers)],
-        [dataStatus, controlStatus],
-        who,
-      );
+      assert.equal(await ask(url, data, headers), dataStatus, who);
+      if (control) assert.equal(await ask(url, control, headers), controlStatus, `the log, ${who}`);
       const linkStatus = await ask(url, `${link}/?EIO=${url === box.url ? 3 : 4}&transport=polling`, headers);
       assert.equal(linkStatus, dataStatus, `the link, ${who}`);
     }

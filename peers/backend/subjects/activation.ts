@@ -147,13 +147,4 @@ export default {
     },
     'POST boxes/activation_audit': receive,
   },
-  control: {
-    /** Lets the display in, as an administrator would. */
-    'POST new_displays/:id/approve': ({ state, sync }, _body, { id }) => {
-      const found = state.data.new_displays.find((one) => one.id === id && one.status === 'waiting');
-      if (!found) throw new Refusal(404);
-      activate(state, found);
-      return sync.push('sync:rooms', undefined, found.organisation_id);
-    },
-  },
 } satisfies Subject;

@@ -26,5 +26,4 @@ export default {
       return { feedback: { id: state.nextId() } };
     },
   },
-  control: { 'GET feedbacks': ({ state }) => state.data.feedbacks },
 } satisfies Subject;

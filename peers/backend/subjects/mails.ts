@@ -69,6 +69,4 @@ export default {
     'GET mails/:token': open,
     'POST mails/:token': changePassword,
   },
-  /** All mails, the newest last. */
-  control: { 'GET mails': ({ state }) => state.data.mails },
 } satisfies Subject;

@@ -47,11 +47,4 @@ export default {
     'GET survey': () => page('Survey', SURVEY),
     'GET pictures/nudge.svg': () => new Reply(PICTURE, 'image/svg+xml'),
   },
-  control: {
-    'POST nudges': ({ state }, { title = 'Did you know?', text = '', url = '/pictures/nudge.svg' }) => {
-      const nudge = { id: state.nextId(), title, text, url };
-      state.data.nudges.push(nudge);
-      return nudge;
-    },
-  },
 } satisfies Subject;

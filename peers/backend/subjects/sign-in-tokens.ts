@@ -28,7 +28,4 @@ export default {
       return { email: user.email, auth_token: user.auth_token, organisation_id };
     },
   },
-  control: {
-    'POST sign-in-tokens': ({ state }, { email }) => ({ token: issueToken(state, email) }),
-  },
 } satisfies Subject;

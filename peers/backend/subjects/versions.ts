@@ -12,7 +12,4 @@ export default {
   openRoutes: {
     'GET versions/client': ({ state }) => state.data.version_answers.at(-1),
   },
-  control: {
-    'PUT version-answer': ({ state }, answer) => void state.data.version_answers.push(answer),
-  },
 } satisfies Subject;

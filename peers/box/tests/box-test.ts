@@ -187,8 +187,7 @@ test('a share outlives a gap in the link, but not a power cut', async () => {
   assert.equal(teacher.displays[0]?.id, display_id);
 
   const { url } = box;
-  await fetch(`${url}/control/restart`, { method: 'POST' });
-  await teacher.next('disconnect');
+  await Promise.all([teacher.next('disconnect'), box.restart()]);
   await teacher.enter();
   await until(() => teacher.displays.length === 0);
   assert.equal(box.url, url);
@@ -221,7 +220,7 @@ test('trouble comes on demand, and an old box knows less', async () => {
   const reason = async (name: string, data: object = {}) => (await teacher.ask(name, data)).reason as string;
   assert.equal(await reason('display_stream', { id: teacher.id, version: 3 }), 'parameters');
   assert.equal(await reason('timer_adjust', { adjust_ms: 1000 }), 'parameters');
-  await fetch(`${box.url}/control/faults`, { method: 'PUT', body: '{"display_stream":{"refuse":"later"}}' });
+  box.faults = { display_stream: { refuse: 'later' } };
   assert.equal(await reason('display_stream', { id: teacher.id, version: 1 }), 'later');
 });
 

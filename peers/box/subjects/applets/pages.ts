@@ -27,20 +27,11 @@ const ANSWERS: Record<string, (room: Room, payload: Fields, call: Call) => Field
   applet: (room, payload, { device }) => tellPages(room, 'applet', payload, device.id),
   ready: ({ state }) => ({
     custom_params: state.activeApplet?.custom_params,
-    features: ['box-captions', 'box-events', 'box-token'],
+    features: ['box-captions'],
     mode: 'control',
   }),
-  'get-box-token': () => ({ token: 'token-of-the-box' }),
   'get-user-roles': (_room, _payload, { device }) => ({ admin: false, presenter: device.presenter }),
-  'get-box-applet-visibility': ({ state }) => ({ visible: !state.activeApplet?.hidden }),
-  'set-box-applet-visibility': (room, { visible }) => {
-    change(room, { hidden: !visible });
-    tellPages(room, 'box-applet-visibility-changed', { visible });
-  },
-  'get-display-status': ({ displays }) => ({ status: displays.length > 0 ? 'sharing' : 'applet' }),
-  'set-badge': (room, { badge }) => change(room, { badge: badge as Fields }),
   'set-box-captions': (room, { captions }) => change(room, { captions: captions as string[] }),
-  'send-box-event': () => {},
 };
 
 /** Answers a request of an applet's page. The client passes on the requests that it doesn't answer itself. */

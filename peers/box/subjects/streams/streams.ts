@@ -28,7 +28,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
   const receiver: Receiver = new Receiver({
     send: (message) => room.tell(streamer, 'webrtc_receive_message', message),
     frame: (frame) => {
-      if (!display.data.ready && !room.withholdsReady) {
+      if (!display.data.ready) {
         room.change(display, { has_audio: receiver.hasAudio, has_stats: true, ready: true });
       }
       if (!display.data.frozen) showPicture(room, display, frame);

@@ -11,7 +11,4 @@ export default {
   start: serveOlder,
   onEmpty: (room) => stageOf(room).end(),
   onReset: (room) => (stageOf(room).isTaken = false),
-  control: {
-    'DELETE announcement': ({ room }) => stageOf(room).end(),
-  },
 } satisfies Subject;
