@@ -59,10 +59,11 @@ export default class Registration {
 
   /**
    * Registers this client with the backend again after a change of the network. Ignores further changes until this has
-   * ended.
+   * ended. Does nothing in a tab that waits for another one: that one registers this device.
    */
   async refreshAfterNetworkChange(reason: string) {
-    if (!this.user.session.isAuthenticated) return;
+    const { session, tabLock } = this.user;
+    if (!session.isAuthenticated || !tabLock.held) return;
     this.#networkRefresh ??= this.refreshFor(reason);
     await this.#networkRefresh;
     this.#networkRefresh = null;
