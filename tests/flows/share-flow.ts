@@ -231,7 +231,6 @@ test('another room in the history ends the share and the link of this one first'
     history.pushState(null, '', '/home/rooms/room/3');
     window.dispatchEvent(new PopStateEvent('popstate', { state: { uuid: 'another' } }));
   });
-  await page.getByRole('button', { name: 'Confirm Option' }).click();
   await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
   await expect.poll(() => box.room.devices.size).toBe(0);
   expect(box.room.displays).toEqual([]);
