@@ -314,7 +314,7 @@ export default class PlatformService extends Capabilities {
    */
   async hideSetup() {
     const { currentUser, logger, notifications, socket } = this;
-    if (!socket.isSharingScreen || !currentUser.enableStreamFreeze || !socket.hasFreezeFeature) return;
+    if (!currentUser.enableStreamFreeze || !socket.hasFreezeFeature) return;
     try {
       const pause = await this.loadQuestionPause();
       await pause.hide();
