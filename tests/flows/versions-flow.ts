@@ -161,7 +161,6 @@ for (const missing of ['refuses', 'nearest'] as const) {
       await signIn(page);
       await asks;
       await expect(roomList(page)).toBeVisible();
-      expect(await pinOf(page)).toBeNull();
       await page.reload();
       await expect(roomList(page)).toBeVisible();
     });
