@@ -13,6 +13,7 @@ import {
 } from '../../../lib/validation/index.ts';
 import { nameForBox, sourceNamed, type ShareSource } from '../../stream/source.ts';
 import type SocketService from '../index.ts';
+import { untilDoneOrSilent } from '../patience.ts';
 import { type FieldsOf, tolerantListP, maybeP, readFields } from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
@@ -212,7 +213,10 @@ export const methods = {
     }
     const { id } = socket;
     if (id === null) throw new Error('no id');
-    await socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, shows, source });
+    const request = socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, shows, source });
+    // While the box is silent, the browser would go on telling the user that their screen is shared.
+    if (!(await untilDoneOrSilent(request))) socket.stream.dropPicked();
+    await request;
     await socket.waitForStreamReady(id).catch(() => null);
   },
 
