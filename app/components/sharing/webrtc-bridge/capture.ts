@@ -23,6 +23,9 @@ export const isDeclined = (error: unknown) =>
 const lacksSound = (error: unknown) =>
   error instanceof DOMException && error.name === 'NotReadableError' && error.message.includes('audio');
 
+const needsClick = (error: unknown) =>
+  lacksSound(error) || (error instanceof DOMException && NEEDS_CLICK.includes(error.name));
+
 async function openPicker(options: DisplayMediaStreamOptions) {
   // Don't measure the time instead: a slow computer may handle the refusal late. This timer then fires late, too.
   let canBeClosed = false;
@@ -69,16 +72,16 @@ export async function captureScreen(
     if (sound) picture.addTrack(sound);
     return picture;
   };
-  try {
-    return await capture();
-  } catch (error) {
+  const captureAgain = (error: unknown): Promise<MediaStream> => {
     // Before the share has begun, nobody would see the button.
-    if (!stream.streamer) throw error;
+    if (!stream.streamer || !needsClick(error)) throw error;
     if (lacksSound(error)) hasSound = false;
-    else if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
     // Browsers let a page capture the screen only soon after a click. A student who has clicked on Request Control may
     // get control minutes later, so ask for another click.
-    return await stream.afterClick(capture);
+    return stream.afterClick(capture).catch(captureAgain);
+  };
+  try {
+    return await capture().catch(captureAgain);
   } finally {
     prepared?.end?.();
   }
