@@ -8,7 +8,7 @@ import { StreamTypes } from '../../../lib/enums/index.ts';
 import type { StartStream } from '../../../services/socket/index.ts';
 import { nameForBox, WHOLE_SCREEN, type ShareSource } from '../../../services/stream/source.ts';
 import { toggleFavourite } from '../../room-list/room-favourite-button/toggle-favourite.ts';
-import { captureScreen, isDeclined } from '../../sharing/webrtc-bridge/capture.ts';
+import { pickScreen } from '../../sharing/webrtc-bridge/capture.ts';
 import { RoomActions } from '../room-features/actions.ts';
 import { announceControlRequests } from '../room-features/control/requests.ts';
 import { checkCamera } from '../room-features/share-camera/check-camera.ts';
@@ -251,7 +251,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       if (source.kind !== 'camera' && !this.platform.canShareScreen) throw new Error('the screen can not be captured');
       await socket.setPausedShareAside();
       if (source.kind === 'camera' && !(await checkCamera(this))) return;
-      if (source.kind === 'screen' && !(await this.pickScreen())) return;
+      if (source.kind === 'screen' && !(await pickScreen(this))) return;
       // The browser's question may have been open for minutes. Stop if the user has left the room or has chosen another
       // source.
       if (this.isDestroying || source !== this.selectedSource) return;
@@ -271,23 +271,6 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       }
     }
   };
-
-  /**
-   * Opens the browser's picker before the box is asked, because the box then ends what the display shows. Returns false
-   * if the user has closed the picker.
-   */
-  private async pickScreen() {
-    const { applet, platform, stream } = this;
-    const isTakenOver = applet.currentRunning?.enable_screen_share_intercept;
-    if (platform.wrapper !== 'browser' || stream.streamer || isTakenOver) return true;
-    try {
-      stream.picked = await captureScreen(this, null);
-    } catch (error) {
-      // After any other failure, the share itself tries again, and tells the user.
-      return !isDeclined(error);
-    }
-    return true;
-  }
 
   private async requestShare(source: ShareSource, screens?: number[]) {
     const { socket, stream } = this;

@@ -88,6 +88,24 @@ export async function captureScreen(
 }
 
 /**
+ * Opens the browser's picker before the box is asked for a share, because the box then ends what the display shows.
+ * Resolves with false if the user has closed the picker.
+ */
+export async function pickScreen(place: Pick<WebrtcBridge, 'applet' | 'logger' | 'platform' | 'session' | 'stream'>) {
+  const { applet, platform, stream } = place;
+  const isTakenOver = applet.currentRunning?.enable_screen_share_intercept;
+  if (platform.wrapper !== 'browser' || stream.streamer || isTakenOver) return true;
+  try {
+    stream.picked = await captureScreen(place, null);
+  } catch (error) {
+    if (isDeclined(error)) return false;
+    // The share itself asks for another click.
+    if (!needsClick(error)) throw error;
+  }
+  return true;
+}
+
+/**
  * Captures the camera `named`. Without a name, captures the preferred camera, or the next one if that fails. Another one
  * than the named camera could show what the user never wanted to share.
  */
