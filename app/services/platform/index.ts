@@ -288,6 +288,11 @@ export default class PlatformService extends Capabilities {
 
   #questionPause?: QuestionPause;
 
+  /** Whether this client shares the screen, and its user may pause that. */
+  get canPauseShare() {
+    return this.socket.isSharingScreen && this.currentUser.enableStreamFreeze;
+  }
+
   calculateFreezeDelay(display: DisplayRecord | null | undefined) {
     return freezeDelay(this, display);
   }

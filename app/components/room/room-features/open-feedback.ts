@@ -15,11 +15,10 @@ export default abstract class OpenFeedback implements RoomAction {
   ) {}
 
   start = () => {
-    const { currentUser, platform, router, socket } = this.place;
+    const { platform, router, socket } = this.place;
     const isInHeader = !this.screen;
-    const pauses = socket.isSharingScreen && currentUser.enableStreamFreeze;
     // The header's pause stays when the user leaves the screen.
-    if (pauses && (isInHeader || socket.ownInstantPoll === null)) {
+    if (platform.canPauseShare && (isInHeader || socket.ownInstantPoll === null)) {
       return platform.goToStudentFeedback(this.kind, !isInHeader, isInHeader);
     }
     return router.transitionTo(`home.rooms.room.student-${this.kind}`);

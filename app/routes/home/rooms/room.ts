@@ -294,12 +294,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** Opens the answers. The user may have asked the question on another device, while this one shares its screen. */
   handleMyPollStarted = () => {
-    const { currentUser, platform, router, socket } = this;
+    const { platform, router, socket } = this;
     if (platform.isMobile || router.currentRouteName !== `${ROOM}.index`) return;
     // The user steers the lesson from the other device, and nobody would let this share go on.
     if (document.hidden && socket.isSharingScreen && !socket.frozen) return;
     const kind = socket.instantPoll?.template_id ? 'polling' : 'assessment';
-    if (socket.frozen || (socket.isSharingScreen && currentUser.enableStreamFreeze)) {
+    if (socket.frozen || platform.canPauseShare) {
       platform.goToStudentFeedback(kind).catch((error: unknown) => this.logger.warn('no answers open', { error }));
     } else router.transitionTo(`${ROOM}.student-${kind}`);
   };

@@ -31,7 +31,5 @@ export const share: Action = ({ boards, platform }) => boards && platform.saveTo
 /** Opens the screen on which the user asks the class a question. The user's share is paused meanwhile. */
 export const askClass =
   (kind: 'assessment' | 'polling'): Action =>
-  ({ currentUser, platform, socket }) => {
-    const minimise = !socket.ownInstantPoll && socket.isSharingScreen && currentUser.enableStreamFreeze;
-    return platform.goToStudentFeedback(kind, minimise);
-  };
+  ({ platform, socket }) =>
+    platform.goToStudentFeedback(kind, !socket.ownInstantPoll && platform.canPauseShare);
