@@ -36,8 +36,8 @@ test('a camera changes without a new stream, the sound comes with the screen, an
   // The browser ends only the sound when its loudspeaker has gone, for example with the headphones.
   await page.evaluate(() => {
     const [sound] = (document as unknown as { screen: MediaStream }).screen.getAudioTracks();
-    sound?.stop();
-    sound?.dispatchEvent(new Event('ended'));
+    sound!.stop();
+    sound!.dispatchEvent(new Event('ended'));
   });
   const shown = frames(box);
   await expect.poll(() => frames(box)).toBeGreaterThan(shown + 10);

@@ -373,10 +373,12 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await expect(dialog).toBeHidden();
   await expect.poll(() => box.room.displays).toEqual([]);
 
+  const notices = await lookAway(student);
   await preview();
   await dialog.getByRole('button', { name: 'Share Screen' }).click();
   await expect(dialog).toBeHidden();
   await expect.poll(() => box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
+  await expect.poll(notices).toContain('Everyone in the room can see your screen now.');
   await button(page, 'Revoke Control').click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
