@@ -50,7 +50,12 @@ export async function captureScreen(
 ) {
   const { picked, targetFrameRate, targetHeight, targetWidth } = stream;
   stream.picked = null;
-  if (picked?.active && sourceId === null) return picked;
+  const size = { frameRate: { max: targetFrameRate }, height: { max: targetHeight }, width: { max: targetWidth } };
+  if (picked?.active && sourceId === null) {
+    // The box has said only now how large and how fast the picture may be.
+    await picked.getVideoTracks()[0]?.applyConstraints(size);
+    return picked;
+  }
   const prepared = await platform.host.capture?.prepare(sourceId);
   let hasSound = prepared?.hasSound ?? sourceId === null;
   const whole = platform.host.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
@@ -61,9 +66,7 @@ export async function captureScreen(
       ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
       video: {
         displaySurface: sourceId === null ? whole : 'window',
-        frameRate: { max: targetFrameRate },
-        height: { max: targetHeight },
-        width: { max: targetWidth },
+        ...size,
       },
     });
     const sound = await openSound?.(AUDIO).catch((error: unknown) => {
