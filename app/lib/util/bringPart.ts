@@ -32,7 +32,7 @@ const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type
 /** A server that hasn't begun to answer after this time may never answer. */
 const SILENCE_MS = 10_000;
 
-export async function download(address: string) {
+async function download(address: string) {
   let response = await fetchWithTimeout(address, {}, SILENCE_MS);
   // The server may have sent a page while the build was still being copied to it, and the browser may have cached this
   // wrong answer. Ask the server again, without the cache.
