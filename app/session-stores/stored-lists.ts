@@ -67,8 +67,8 @@ export default class StoredLists {
   }
 
   /**
-   * Deletes the stored lists, because the device couldn't store all of them. As soon as a list is replaced, all are stored
-   * again.
+   * Deletes the stored lists, if the device couldn't store all of them or they belong to the last user. As soon as a list
+   * is replaced, all are stored again.
    */
   drop() {
     this.#isDropped = true;
