@@ -121,7 +121,6 @@ const UNSEEN_DISPLAY = {
   ...DESKTOP_HELPERS,
   Xvfb: 'xvfb',
   openbox: 'openbox',
-  xmessage: 'x11-utils',
   'dbus-daemon': 'dbus',
   ps: 'procps',
 };
