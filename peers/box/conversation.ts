@@ -94,7 +94,7 @@ export function converse(box: Box, socket: Socket) {
   socket.use(([name, record], next) => {
     const data = (record ?? {}) as Fields;
     const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
-    box.log.push({ name, data: copy, at: Date.now() });
+    box.log.push({ name, data: copy });
     if (box.log.length > MOST_LOGGED) box.log.shift();
     // A subject has its own listener for this message.
     if (socket.listenerCount(name) > 0) return next();

@@ -47,7 +47,7 @@ export class Box {
   alertOf: AlertOf;
   faults: Record<string, Fault> = {};
   /** The latest messages from clients, oldest first. */
-  log: { name: string; data: Fields; at: number }[] = [];
+  log: { name: string; data: Fields }[] = [];
 
   #address: { host: string; port: number };
   #sockets = new Set<Socket>();

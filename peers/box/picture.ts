@@ -11,7 +11,7 @@ export interface Frame {
 }
 
 /** A part of a picture. All four values go from 0 to 1. */
-export interface Area {
+interface Area {
   left: number;
   top: number;
   width: number;
