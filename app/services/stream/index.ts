@@ -235,7 +235,7 @@ export default class StreamService extends StreamTargets {
    * Is true when users start their shares in the operating system's own menu. The client can't see whether such a share
    * runs.
    */
-  get isSharedBySystem() {
+  private get isSharedBySystem() {
     return this.hasShell && this.streamingMethod === StreamingMethod.AIRPLAY;
   }
 
