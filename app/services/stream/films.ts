@@ -19,15 +19,6 @@ const REACH_MS = 8000;
 /** The notice about this says what to do, so it takes longer to read than others. */
 const NOTICE_MS = 15_000;
 
-/** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
-export async function leaveFilmOut({ logger, socket }: StreamService, { data, id, screens }: DisplayRecord) {
-  try {
-    await (data.can_go_next ? socket.nextVideo(id) : socket.displayNone(screens));
-  } catch (error) {
-    logger.warn('the display stays with a film that does not play', { error });
-  }
-}
-
 /** Sends a film from this device to the box. The display's record says whether to use WebRTC, a WebSocket or TCP. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
   const { logger, platform, socket } = stream;

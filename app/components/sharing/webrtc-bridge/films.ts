@@ -54,17 +54,22 @@ export class Films {
     }
   }
 
+  /** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
   async #leaveOut(displayId: string, error: unknown) {
-    const { logger, notifications, socket, stream, t } = this.bridge;
+    const { logger, notifications, socket, t } = this.bridge;
     logger.error('failed to create stream', { error });
     this.#stop(displayId);
-    const { leaveFilmOut } = await import('../../../services/stream/films.ts');
     const display = socket.getVideoDisplay(displayId);
     const { can_go_next: hasNext, title } = display?.data ?? {};
     notifications.showWarning(
       hasNext && title ? t('webrtc_bridge.film_left_out_icu', { title }) : t('service_socket.notice_video_error'),
     );
-    if (display) await leaveFilmOut(stream, display);
+    if (!display) return;
+    try {
+      await (hasNext ? socket.nextVideo(displayId) : socket.displayNone(display.screens));
+    } catch (failure) {
+      logger.warn('the display stays with a film that does not play', { error: failure });
+    }
   }
 
   /** Ends the films that their displays no longer show. */
