@@ -49,14 +49,14 @@ export default class ScreenPreview {
   };
 
   private async begin(device: DeviceInfo, screens?: number[]) {
-    const { logger, previews } = this.screen;
+    const { logger, notifications, previews, t } = this.screen;
     const preview = new Preview(previews, device);
     this.latest = preview;
     try {
       await preview.begin(screens);
     } catch (error) {
       logger.warn('could not share screen', { error });
-      this.screen.warnOfShare();
+      notifications.showWarning(t('route_give_control.sharing_error_notification_icu', { device: true }));
     }
   }
 
