@@ -83,7 +83,6 @@ export default defineConfig([
     files: ['peers/box/**/*.js'],
     languageOptions: {
       globals: {
-        Audio: 'readonly',
         TextDecoder: 'readonly',
         VideoFrame: 'readonly',
         WebSocket: 'readonly',
@@ -94,7 +93,6 @@ export default defineConfig([
         location: 'readonly',
         parent: 'readonly',
         requestAnimationFrame: 'readonly',
-        setInterval: 'readonly',
         setTimeout: 'readonly',
       },
     },
@@ -111,9 +109,7 @@ export default defineConfig([
       globals: {
         CustomEvent: 'readonly',
         EventTarget: 'readonly',
-        KeyboardEvent: 'readonly',
         addEventListener: 'readonly',
-        document: 'readonly',
         location: 'readonly',
         navigation: 'readonly',
         setTimeout: 'readonly',
