@@ -47,8 +47,8 @@ export default class CryptoService extends DuruService {
   keyPair: KeyPair | null = null;
 
   #loading?: Promise<void>;
-  /** A new key pair for which the backend hasn't issued an identity yet. */
-  #next: KeyPair | null = null;
+  /** A new key pair for which the backend hasn't issued an identity yet. Two checks at a time must use the same one. */
+  #next: Promise<KeyPair | null> | null = null;
   /**
    * Ends with each sign-out. If that happens while a key pair is created or stored, the key pair isn't kept, because it
    * was meant for the user who has left.
@@ -66,10 +66,10 @@ export default class CryptoService extends DuruService {
       this.logger.info('using existing key pair');
       return this.keyPair;
     }
-    const isCurrent = this.#signIn.watch();
-    const next = this.#next ?? (await this.generate());
-    if (isCurrent()) this.#next = next;
-    return next;
+    const next = (this.#next ??= this.generate());
+    const keyPair = await next;
+    if (!keyPair && this.#next === next) this.#next = null;
+    return keyPair;
   }
 
   /** Stores a key pair together with its identity. From now on, the client uses these two. */
