@@ -62,6 +62,8 @@ test('a tablet that is turned keeps what was entered into a message', async ({ p
   await signIn(page, AMIRA);
   await lastButton(page, 'Messages').click();
   const message = page.frameLocator('iframe').locator('body');
+  // On a narrow page, a message covers the list only if the user has chosen it.
+  await page.getByRole('button', { name: 'Select Message' }).first().click();
   await expect(message).toContainText('Some rooms have larger displays');
   await message.evaluate((body) => body.append(' I will come.'));
   for (const size of [UPRIGHT, WIDE]) {

@@ -123,9 +123,11 @@ test('after a restart of the box the client is back by itself, and shares anew',
 
 test('a picture that is granted while the link is away still reaches the display', async ({ page, box }) => {
   await leavePickerOpen(page, box);
+  box.hang();
   box.dropLinks();
   await expect(page.getByRole('heading', { name: /Connecting to/ })).toBeVisible();
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
+  await box.wake();
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
 
@@ -278,9 +280,11 @@ test('nobody looks at a screen without being let in', async ({ page, box, browse
   box.room.clear([1, 2, 3, 4]);
   preview();
   await expect(question).toBeVisible();
+  box.hang();
   box.dropLinks();
   box.room.clear([1, 2, 3, 4]);
   await expect(student.getByRole('heading', { name: /Connecting to/ })).toBeVisible();
+  await box.wake();
   await expect(student.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(question).toBeHidden();
 });
