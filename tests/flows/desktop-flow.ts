@@ -206,9 +206,8 @@ test('the next alert takes the window over with nothing of the last one', async 
   const lockdown = await raiseEmergency(backend);
   await expect.poll(findAlert).toBeDefined();
   await expect(acknowledge(findAlert()!)).toBeEnabled();
-  const reload = page.reload();
+  await reload(page);
   await acknowledge(findAlert()!).click();
-  await reload;
   await expect.poll(() => acknowledgements(backend, lockdown)).toBe(1);
   await expect.poll(findAlert).toBeUndefined();
 });
