@@ -1,5 +1,5 @@
 import type { DesktopApi } from '../../shells/desktop/api.ts';
-import { expect, logIn, AMIRA, test } from './desktop.ts';
+import { expect, logIn, AMIRA, reload, test } from './desktop.ts';
 
 const HALF_HOUR_MS = 1_800_000;
 const HOUR_MS = 2 * HALF_HOUR_MS;
@@ -48,7 +48,7 @@ test('an update downloads soon after the start, and is installed when its user w
   await update.click();
   await expect.poll(orders).toContain('/silentall');
   // The updater ends the client, and installs the update without it.
-  await page.reload();
+  await Promise.all([page.waitForEvent('load'), reload(page)]);
   await expect(settings).toBeVisible();
   expect(await desktop.command('pgrep', '-f', 'updater /silentall')).not.toBe('');
 });
