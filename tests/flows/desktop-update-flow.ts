@@ -47,9 +47,12 @@ test('an update downloads soon after the start, and is installed when its user w
   await desktop.script('updater', [{ steps: [] }]);
   await update.click();
   await expect.poll(orders).toContain('/silentall');
-  // The updater ends the client, and installs the update without it.
+  // The updater ends the client, and installs the update without it. The next start knows the newest version before it
+  // has its texts.
+  await page.route('**/assets/en-*.js', (route) => setTimeout(() => void route.continue(), 2000));
   await Promise.all([page.waitForEvent('load'), reload(page)]);
   await expect(settings).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Install Update' })).toBeVisible();
   expect(await desktop.command('pgrep', '-f', 'updater /silentall')).not.toBe('');
 });
 

@@ -48,6 +48,7 @@ export default class VersionCheckService extends DuruService {
     if (this.platform.wrapper === 'browser') return;
     try {
       const answer = await this.cloud.versionCheck();
+      await this.intl.ready; // otherwise a quick answer at the start shows a button without its text
       Logger.addContext('versionCheck', answer);
       this.processCheck(answer);
     } catch (error) {
