@@ -5,6 +5,7 @@ import { connect, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { enterRoom, expect, test as base, type Desktop } from './desktop.ts';
+import { stored } from './stored.ts';
 
 const PASSWORD = 'p=a&s s%20é';
 
@@ -119,6 +120,8 @@ test('a proxy gets its credentials from the user, who may mistype them', async (
   await answer(again, 'ada', PASSWORD);
   await enterRoom(page);
   expect(windows(page)).toHaveLength(1);
+  // The client keeps the login itself when the credential store hasn't answered in time.
+  await expect.poll(() => stored(page)).toContain('duru:proxy-login');
   // The next start needs no answer, and the proxy refuses nobody by name.
   schoolProxy.refused.length = 0;
   await desktop.close();
