@@ -1,20 +1,16 @@
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import BaseStore from 'ember-simple-auth/session-stores/base';
-import { textStore } from '../lib/device-storage/key-value-store.ts';
+import { storageAnswer, textStore } from '../lib/device-storage/key-value-store.ts';
 import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
 import { valueAt, withValue } from '../lib/device-storage/paths.ts';
 import type { Entries } from '../lib/device-storage/paths.ts';
 import { secretStore } from '../lib/device-storage/secret-store.ts';
 import { secretPaths, withoutMisfits, type StoredValues } from '../lib/device-storage/stored-values.ts';
 import Logger from '../lib/logger/index.ts';
-import { inTime } from '../lib/util/inTime.ts';
 import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
-
-/** Some devices never answer. Neither the start nor a sign-in waits for them longer than this. */
-const TIMEOUT_MS = 5000;
 
 /** Stores a record on the device as one text. Its secrets go to a protected store, if the device has one. */
 export default abstract class DuruStorage extends BaseStore {
@@ -52,13 +48,13 @@ export default abstract class DuruStorage extends BaseStore {
   override async persist(record: object = {}) {
     const copy = { ...record };
     await this.#enqueue('persist', async () =>
-      this.#inTime(this.texts.write(this.key, JSON.stringify(await this.#withoutSecrets(copy)))),
+      storageAnswer(this.texts.write(this.key, JSON.stringify(await this.#withoutSecrets(copy)))),
     );
   }
 
   override async clear() {
     await this.#enqueue('clear', async () => {
-      await this.#inTime(this.texts.remove(this.key));
+      await storageAnswer(this.texts.remove(this.key));
       this.forgetUnread();
       await this.#withoutSecrets({});
     });
@@ -105,11 +101,7 @@ export default abstract class DuruStorage extends BaseStore {
   override clearRedirectTarget() {}
 
   protected async readText() {
-    return this.#inTime(this.texts.read(this.key));
-  }
-
-  #inTime<Answer>(answer: Answer | Promise<Answer>) {
-    return inTime(Promise.resolve(answer), TIMEOUT_MS);
+    return storageAnswer(this.texts.read(this.key));
   }
 
   #enqueue(operation: string, write: () => Promise<void>) {

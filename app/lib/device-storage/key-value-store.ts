@@ -1,3 +1,7 @@
+import { inTime } from '../util/inTime.ts';
+
+const TIMEOUT_MS = 5000;
+
 /**
  * Stores texts on this device. Some stores answer at once, such as the browser's local storage, and others answer
  * later. All of them may fail.
@@ -27,3 +31,6 @@ export function replaceTextStore(other: KeyValueStore = localStorageStore) {
 }
 
 export const textStore = () => store;
+
+/** Some devices never answer. Neither the start nor a sign-in waits for their storage longer than this. */
+export const storageAnswer = <Answer>(answer: Answer | Promise<Answer>) => inTime(Promise.resolve(answer), TIMEOUT_MS);

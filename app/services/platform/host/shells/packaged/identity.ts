@@ -1,12 +1,9 @@
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import config from '../../../../../config/index.ts';
-import { inTime } from '../../../../../lib/util/inTime.ts';
+import { storageAnswer } from '../../../../../lib/device-storage/key-value-store.ts';
 import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
 import { parseVersion } from '../../../identity.ts';
 import type PlatformService from '../../../index.ts';
-
-/** A storage that doesn't answer within this time may never answer. */
-const TIMEOUT_MS = 5000;
 
 const SYSTEMS = [
   ['OS X', 'mac'],
@@ -36,8 +33,8 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
  */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
   const hostTexts = {
-    read: (key: string) => inTime(texts.read(key), TIMEOUT_MS),
-    write: (key: string, text: string) => inTime(texts.write(key, text), TIMEOUT_MS),
+    read: (key: string) => storageAnswer(texts.read(key)),
+    write: (key: string, text: string) => storageAnswer(texts.write(key, text)),
   };
   return getStoredHardwareId(logger, hostTexts).catch((error: unknown) => {
     logger.warn('the storage of the host failed, keeping the hardware id in the page', { error });
