@@ -6,7 +6,19 @@ import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import { anotherPage, BEN, button, enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
+import {
+  anotherPage,
+  BEN,
+  button,
+  doubleClick,
+  enterRoom,
+  expect,
+  openRoom,
+  ROOM,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
 import { addFiles, addLinks, drag, film, openContent, picture, titles } from './content.ts';
 
 /** The browser must accept the certificates that boxes make themselves. */
@@ -330,7 +342,8 @@ test('the playing queue is reordered and shortened, and a refusal of the box is 
   await expect(removals).toHaveCount(2);
   await drag(page, playing.last(), playing.nth(1));
   await expect.poll(order).toEqual(['one', 'three', 'two']);
-  await removals.first().click();
+  // The second click of a double click hits the next item, which has moved there.
+  await doubleClick(page, removals.first(), playing.and(page.locator(':nth-child(2):last-child')));
   await expect.poll(order).toEqual(['one', 'two']);
   await expect(removals).toHaveCount(1);
 
