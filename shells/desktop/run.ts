@@ -63,15 +63,12 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   const presence: Presence = { isHidden: isLogin };
   let host: Host | undefined;
   let isEnding = false;
-  /** How many starts have failed in a row. The count begins anew when the user asks for a window. */
-  let failures = 0;
   let endPause = () => {};
   const home = await findHome(isLogin);
   const isFirst = await claim(home, launch, (later) => {
     if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
     args.push(...later);
     presence.isHidden = false;
-    failures = 0;
     isEnding = false; // if the application is just ending, it starts again afterwards
     host?.startAgain();
     endPause();
@@ -100,20 +97,18 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     let outcome: Outcome = 'crash';
     try {
       host = await startHost({ dist, configure: configured, home, launch: args, presence, startReason });
-      failures = 0;
       if (isEnding) void host.quit();
       outcome = await host.outcome;
     } catch (error) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
       if (error instanceof Handover) return;
-      failures += 1;
     }
+    const mayShutDown = info.system === 'mac' && presence.isHidden && host !== undefined;
     host = undefined;
     if (outcome === 'over') return;
     startReason = outcome;
     if (outcome === 'restart') continue;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
-    const mayShutDown = info.system === 'mac' && presence.isHidden && failures === 0;
     let isWanted = false;
     for (let left = mayShutDown ? SHUTDOWN_MS : pause; left > 0 && !isWanted; left -= LOOK_EVERY_MS) {
       // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
