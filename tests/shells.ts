@@ -2,7 +2,7 @@ import type { DesktopApi, HostInfo } from '../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../shells/packaged/api.ts';
 import type { PhoneApi, PhoneInfo } from '../shells/phone/api.ts';
 
-/** A host object whose methods never answer, except for those in `known`. */
+/** A host object whose methods never answer. */
 function silentHost<Face>(known: object) {
   const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
   return new Proxy(
@@ -13,7 +13,7 @@ function silentHost<Face>(known: object) {
   ) as Face;
 }
 
-export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<DesktopApi> = {}) =>
+export const desktopShell = (info: Partial<HostInfo>) =>
   silentHost<DesktopApi>({
     shell: 'electron',
     info: {
@@ -26,14 +26,12 @@ export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<Desk
       portable: false,
       ...info,
     },
-    ...answers,
   });
 
-export const phoneShell = (info: Partial<PhoneInfo> = {}, answers: Partial<PhoneApi> = {}) =>
+export const phoneShell = (info: Partial<PhoneInfo>) =>
   silentHost<PhoneApi>({
     shell: 'capacitor',
     info: { system: 'android', model: 'Pixel 8', id: 'a phone', version: '14.0', ...info },
-    ...answers,
   });
 
 export const packagedApp = () => silentHost<PackagedAppApi>({ shell: 'chrome' });

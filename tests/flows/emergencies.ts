@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { expect, signIn } from './client.ts';
+import { AMIRA, expect, signIn } from './client.ts';
 
-/** Raises or ends an emergency at the backend, as the user with this id would. Resolves with the emergency. */
-export async function tellBackend(backend: Backend, path: string, body: object, id = '100') {
-  const user = backend.state.data.accounts.find((account) => account.user.id === id)?.user;
+/** Raises or ends an emergency at the backend, as Amira would. Resolves with the emergency. */
+export async function tellBackend(backend: Backend, path: string, body: object) {
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
   const headers = {
     'Content-Type': 'application/json',
-    'X-User-Email': user?.email ?? '',
-    'X-User-Token': user?.auth_token ?? '',
+    'X-User-Email': AMIRA,
+    'X-User-Token': amira?.user.auth_token ?? '',
   };
   const response = await fetch(`${backend.url}/api/v1/${path}`, {
     method: 'POST',

@@ -24,8 +24,8 @@ const mac = (major: number, architecture = 'arm64'): Device => ({
   desktop: { computer: { ...computer, architecture }, packaged: true },
   method: 'native',
 });
-const iphone = (iosModel: string, major = 17): Device => ({
-  state: { wrapper: 'capacitor', platform: 'ios', iosType: 'iphone', iosModel, osVersion: [major, 0, 0, 0] },
+const iphone = (iosModel: string): Device => ({
+  state: { wrapper: 'capacitor', platform: 'ios', iosType: 'iphone', iosModel, osVersion: [17, 0, 0, 0] },
   method: 'airplay',
 });
 const ipad = (major: number): Device => ({
