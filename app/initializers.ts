@@ -14,7 +14,7 @@ const instanceInitializers: Modules<ApplicationInstance> = import.meta.glob('./i
 });
 
 /** Lists the initializers with their names: `./initializers/setup-storage.ts` has the name `setup-storage`. */
-export function collect<Target>(modules: Modules<Target>): Required<Initializer<Target>>[] {
+function collect<Target>(modules: Modules<Target>): Required<Initializer<Target>>[] {
   return Object.entries(modules)
     .map(([path, module]) => ({ name: path.replace(/^\./, 'duru').replace(/\.ts$/, ''), module }))
     .filter(({ name }) => !name.endsWith('-test'))

@@ -14,7 +14,7 @@ export interface BackendEntry {
 }
 
 /** The client's configuration, from a `meta` element of the page. It doesn't change while the client runs. */
-export interface BuildConfiguration {
+interface BuildConfiguration {
   modulePrefix: string;
   podModulePrefix: string;
   environment: string;

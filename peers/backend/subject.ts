@@ -26,7 +26,7 @@ export interface Call {
 export type Handler = (call: Call) => unknown;
 
 /** Handlers by request, such as "GET rooms/:id". */
-export type Routes = Record<string, Handler>;
+type Routes = Record<string, Handler>;
 
 /** One topic of the backend, such as rooms or emergencies: its records, and the requests about them. */
 export interface Subject {

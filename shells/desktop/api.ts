@@ -321,7 +321,7 @@ export interface Tray {
   leading?: string;
 }
 
-export interface BoxRequest {
+interface BoxRequest {
   method: string;
   url: string;
   headers: Record<string, string>;

@@ -14,7 +14,7 @@ export interface SecretStore {
  * Stores encryption keys outside of the browser's database, for example in the system's key store. Such a store may be
  * locked at one start of the client, and open at the next.
  */
-export interface KeyKeeper {
+interface KeyKeeper {
   get(name: string): Promise<string | null>;
   /**
    * Stores an encryption key under this name. Resolves with false if this fails, for example because the store is

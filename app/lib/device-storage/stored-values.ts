@@ -6,7 +6,7 @@ import type { Entries } from './paths.ts';
 import { plainRecordP } from './shapes.ts';
 
 /** Describes one value in a record that is stored on the device. */
-export interface StoredValue<Value = unknown, Standard = unknown> {
+interface StoredValue<Value = unknown, Standard = unknown> {
   /** A sign-out deletes the values of the person. Those of the school and of the device stay for the next person. */
   whose: 'person' | 'school' | 'device';
   shape: Validator<Value>;

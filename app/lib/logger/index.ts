@@ -1,7 +1,7 @@
 import { isPlainRecord } from '../util/isPlainRecord.ts';
 import { sanitise, shortenList } from './sanitise.ts';
 
-export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
+type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 type ConsoleLevel = LogLevel | 'log';
 
 export interface LogRecord {

@@ -27,7 +27,7 @@ interface Annotation {
   id: string;
 }
 
-export interface PdfPage {
+interface PdfPage {
   number: number;
   jpeg: Blob;
 }

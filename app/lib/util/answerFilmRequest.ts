@@ -2,12 +2,12 @@ const HEAD_END = '\r\n\r\n';
 const TYPE = 'Content-Type: application/octet-stream; charset=utf-8';
 
 /** The part of a film that the box gets: the positions of its first and its last byte. */
-export interface FilmRange {
+interface FilmRange {
   start: number;
   end: number;
 }
 
-export interface FilmAnswer {
+interface FilmAnswer {
   head: string;
   /** The part of the film that follows the head, or null when only the head is sent. */
   range: FilmRange | null;

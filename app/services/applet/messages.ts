@@ -209,7 +209,7 @@ function messageP(label: string, table: Forms): Validator<AppletMessage> {
 }
 
 export const appletMessageOutP = messageP('appletMessageOutP', { ...REQUESTS, ...TO_BOX });
-export const appletMessageInP = messageP('appletMessageInP', TO_PAGE);
+const appletMessageInP = messageP('appletMessageInP', TO_PAGE);
 
 const fromClientOrBoxP = orP(strLiteralP('duru-box'), strLiteralP('duru-client'));
 

@@ -27,7 +27,7 @@ export const cloudExportDestinationP = labelP(
 );
 export const displayStatusP = labelP('displayStatusP', textsP('applet', 'sharing', 'signage', 'splash'));
 export const modeP = labelP('modeP', textsP('control', 'signage'));
-export const timerPhaseP = labelP('timerPhaseP', oneOfP(TimerPhase));
+const timerPhaseP = labelP('timerPhaseP', oneOfP(TimerPhase));
 export const timerPositionP = labelP('timerPositionP', oneOfP(TimerPosition));
 export const userRolesP = labelP('userRolesP', fieldsP({ admin: booleanP, presenter: booleanP }));
 

@@ -41,7 +41,7 @@ import { withinLimit } from './video-config.ts';
  * An unfinished sign-in through an identity provider. The ids of the school district and of the sign-in are set only
  * for users who must first choose a school of their district.
  */
-export interface IdpLoginData {
+interface IdpLoginData {
   districtId: string | null;
   partialId: string | null;
 }

@@ -3,7 +3,7 @@ import type { SafeString } from '@ember/template';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 
-export interface ConfirmOptions {
+interface ConfirmOptions {
   heading?: string;
   body?: string | SafeString;
   confirmLabel?: string;
@@ -14,7 +14,7 @@ export interface ConfirmOptions {
   askedBy?: object;
 }
 
-export interface ConfirmRecord extends ConfirmOptions {
+interface ConfirmRecord extends ConfirmOptions {
   onConfirm: () => Promise<unknown>;
   onCancel: () => Promise<unknown>;
 }

@@ -7,7 +7,7 @@ import { type NotificationAction, ToastList } from './toasts.ts';
 
 export type { NotificationAction } from './toasts.ts';
 
-export interface ShowOptions {
+interface ShowOptions {
   /** If true, the desktop application always shows the notice in the page, and never as a notice of the system. */
   appOnly?: boolean;
   /**

@@ -21,7 +21,7 @@ import type StreamService from '../stream/index.ts';
 import type TabLockService from '../tab-lock/index.ts';
 import type { Host, Wrapper } from './host/index.ts';
 
-export interface PlatformEvents {
+interface PlatformEvents {
   suspend: [];
   resume: [];
   window_focus: [];

@@ -49,7 +49,7 @@ export interface VideoChoice {
   set_at?: string;
 }
 
-export interface StoredKeyPair {
+interface StoredKeyPair {
   created: string;
   public: JsonWebKey;
   /** True when the stored `identity` was issued for this key pair. Is missing only in records of older versions. */

@@ -129,7 +129,7 @@ export interface CachedVideo {
   userId?: string;
 }
 
-export interface RoomJoinCount {
+interface RoomJoinCount {
   _version: 1;
   count: number;
   dismissed_room_ids: string[];

@@ -49,7 +49,7 @@ export interface LocalVideo {
   id: string;
 }
 
-export interface StreamEvents {
+interface StreamEvents {
   /** Tells the component `stream-bridge` to capture the screen. Is raised only in the application for Chromebooks. */
   startSharing: [Share];
   stopSharing: [];

@@ -9,7 +9,7 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import type SyncService from '../sync/index.ts';
 
-export enum TrayIconState {
+enum TrayIconState {
   EMERGENCY = 'emergency',
   SYNC_DISCONNECTED = 'syncDisconnected',
   DEFAULT = 'default',

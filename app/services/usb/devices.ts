@@ -1,4 +1,4 @@
-export enum UsbDeviceState {
+enum UsbDeviceState {
   DETACHED = '1',
   ATTACHED = '3',
 }

@@ -9,7 +9,7 @@ import type NotificationsService from '../notifications/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type UpdateService from '../update/index.ts';
 
-export interface VersionAnswer {
+interface VersionAnswer {
   update_available: boolean;
   outdated_level?: string | null;
   update_url?: string | null;

@@ -6,7 +6,7 @@ import { checkMaySetUp } from './box-setup.ts';
 import { room } from './rooms/seeds.ts';
 
 /** A new display. It has no room yet, and shows its code. */
-export interface NewDisplay {
+interface NewDisplay {
   id: string;
   organisation_id: string;
   code: string;

@@ -3,7 +3,7 @@ import type { Party } from '../state.ts';
 import type { Call, Subject } from '../subject.ts';
 
 /** The settings for new boxes. Clients read only some of them; the others are for the box. */
-export interface BoxProfile {
+interface BoxProfile {
   id: string;
   organisation_id: string;
   name: string;
@@ -20,7 +20,7 @@ export interface BoxProfile {
   enable_manual_iface_selection: boolean;
 }
 
-export interface BoxAudit {
+interface BoxAudit {
   id: string;
   organisation_id: string;
   box_setup_profile_id: string;

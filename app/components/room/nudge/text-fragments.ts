@@ -1,4 +1,4 @@
-export interface TextFragment {
+interface TextFragment {
   text: string;
   /** The address that a click on this fragment opens. */
   link?: string;

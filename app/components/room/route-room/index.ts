@@ -19,7 +19,7 @@ import Uncombine from './uncombine/index.ts';
 
 const ROOM = 'home.rooms.room';
 
-export interface ShareOptions {
+interface ShareOptions {
   longPress?: boolean;
   selectedScreens?: number[];
   source?: ShareSource;
@@ -27,7 +27,7 @@ export interface ShareOptions {
 
 const isSameList = (a: number[], b: number[]) => a.length === b.length && a.every((value, index) => value === b[index]);
 
-export interface RoomSignature {
+interface RoomSignature {
   Args: {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;

@@ -5,7 +5,7 @@ import type { LinkedAccount, Presign } from '../../../services/cloud/operations/
 import type { Data } from '../../../services/cloud/request.ts';
 import type { TextKey } from '../../../lib/texts.ts';
 
-export interface UploaderArgs {
+interface UploaderArgs {
   /** Returns the picture as a data URL. */
   onGetDataUrl: () => string | null | undefined;
   /** Opens the page that links an account, with these additional parameters. */

@@ -6,7 +6,7 @@ import type Logger from '../../../lib/logger/index.ts';
  */
 export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
-export interface AppletPageRequest {
+interface AppletPageRequest {
   address: string;
   /** The element that contains the applet's page. The page fills it completely. */
   area: HTMLElement;

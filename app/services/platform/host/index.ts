@@ -111,7 +111,7 @@ export interface Receivers {
 }
 
 /** The icon in the system's tray, with its menu. */
-export interface TrayIcon {
+interface TrayIcon {
   set: (tray: Tray) => void;
   /** Tells whether the icon is visible now. */
   isShown: () => Promise<boolean>;
@@ -161,7 +161,7 @@ export interface Films {
 }
 
 /** The server that sends live announcements to the boxes. It runs on this computer. */
-export interface MediaServer {
+interface MediaServer {
   start: () => Promise<void>;
   stop: () => Promise<void>;
 }
@@ -185,7 +185,7 @@ export interface ProgramHandlers {
   ended?: (end: { code: number | null; signal: string | null; error?: string }) => void;
 }
 
-export interface RunningProgram {
+interface RunningProgram {
   /** Writes a line to the input of a program that the client has started. */
   write: (line: string) => Promise<void>;
   stop: () => Promise<void>;

@@ -11,7 +11,7 @@ import { Tunnel } from './tunnel.ts';
  * How the box gets a film from the user's disk when the client runs in a browser. With "websockets", the browser must
  * be told to accept the box's self-made certificate.
  */
-export type Way = 'webrtc' | 'websockets';
+type Way = 'webrtc' | 'websockets';
 
 /** How the box gets films from the disks of this room's users. */
 export interface LocalVideos {

@@ -9,7 +9,7 @@ const withoutColons = (mac: string) => mac.replaceAll(':', '');
 
 export const networkOf = (mac: string) => `Duru-${withoutColons(mac).slice(-6)}`;
 
-export const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
+const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
 
 /** Returns the password for the network of a new box. The web console of the box has the same password. */
 export function findWebconsolePassword(passwords: Record<string, string>, network: string, factoryPassword = '') {

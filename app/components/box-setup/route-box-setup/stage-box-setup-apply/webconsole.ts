@@ -15,7 +15,7 @@ const identifiersP = objectP({
   config: objectP({ update_type: optionalP(stringP), wifi_enabled: optionalP(booleanP) }),
 });
 
-export type Identifiers = Validated<typeof identifiersP>;
+type Identifiers = Validated<typeof identifiersP>;
 
 const NETWORK_DEFAULTS = {
   autoneg: 'auto1000',

@@ -17,7 +17,7 @@ const NUMBER_SIZE = 4;
  */
 export type FilmNews = 'reached' | 'ended' | 'idle' | FilmLog;
 
-export interface FilmLog {
+interface FilmLog {
   level: 'info' | 'warn';
   text: string;
   requestId: number;
