@@ -1,7 +1,6 @@
 import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { notesOf } from '../../lib/util/notesOf.ts';
 
 export interface SentAnnouncement {
   id: string;
@@ -35,10 +34,12 @@ export default class AnnouncementsService extends DuruService {
     window.clearTimeout(this.#end);
   }
 
-  /** Tells whether the question has come by itself, because the client wants to leave the screen and not the user. */
+  /**
+   * Tells whether the question has come by itself, because the client wants to leave the screen and not the user. The
+   * room's route notes this on the transition.
+   */
   get isUninvited() {
-    const { discardChangesTransition: transition } = this;
-    return transition !== null && notesOf(transition).isUninvited === true;
+    return this.discardChangesTransition?.data.isUninvited === true;
   }
 
   askBefore(transition: Transition) {

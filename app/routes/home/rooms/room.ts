@@ -8,7 +8,6 @@ import { NotFoundError } from '@warp-drive/legacy/adapter/error';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
-import { notesOf } from '../../../lib/util/notesOf.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
 import type AppletService from '../../../services/applet/index.ts';
@@ -284,12 +283,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     visit.isKicked = true;
     await sleep(STEP_MS);
     if (this.visit !== visit) return;
-    notesOf(router.transitionTo('home.rooms')).isUninvited = true;
+    router.transitionTo('home.rooms').data.isUninvited = true;
     if (!record?.room_id) return;
     const nextRoomId = String(record.room_id);
     socket.setGracefulRoomId(nextRoomId);
     await sleep(STEP_MS);
-    notesOf(router.transitionTo(ROOM, nextRoomId)).isUninvited = true;
+    router.transitionTo(ROOM, nextRoomId).data.isUninvited = true;
   };
 
   /** Opens the answers. The user may have asked the question on another device, while this one shares its screen. */
@@ -317,7 +316,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const isElsewhere = currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`;
     if (!this.wantsConnected || !isElsewhere) return undefined;
     const move = this.router.transitionTo(ROOM);
-    notesOf(move).isUninvited = true;
+    move.data.isUninvited = true;
     return move;
   };
 
