@@ -242,7 +242,8 @@ test('another room in the history ends the share and the link of this one first'
     backend.log.entries
       .map(({ body }) => (body as { event?: { name: string; room_id?: string } } | null)?.event)
       .flatMap((event) => (event?.name.endsWith('_room') ? [`${event.name} ${event.room_id}`] : []));
-  await expect.poll(moves).toEqual(['join_room 1', 'leave_room 1', 'join_room 3']);
+  // The last two requests run side by side, and may arrive in either order.
+  await expect.poll(() => moves().sort()).toEqual(['join_room 1', 'join_room 3', 'leave_room 1']);
 });
 
 test('nobody looks at a screen without being let in', async ({ page, box, browser, baseURL }) => {
