@@ -26,10 +26,10 @@ export interface Connection {
    */
   stashed: IceMessage[] | null;
   /**
-   * The socket's `linkCount` when the client made the offer. If `linkCount` has changed since, that link to the box is
-   * gone. Is null if the offer wasn't sent, because the box didn't list the display.
+   * The socket's `linkCount` when the client sent the offer. If `linkCount` has changed since, that link to the box is
+   * gone. Is null if no offer was sent, for example because the box didn't list the display.
    */
-  offeredOn?: number | null;
+  offeredOn: number | null;
   /** The id of the display on which a film plays. Is undefined for a share. */
   displayId?: string;
 }
@@ -50,7 +50,7 @@ export class Signalling {
   createConnection(iceServers: RTCIceServer[], displayId?: string): Connection {
     this.logger.info('creating RTCPeerConnection');
     const peer = new RTCPeerConnection({ bundlePolicy: 'max-bundle', iceServers, rtcpMuxPolicy: 'require' });
-    const connection = { displayId, peer, stashed: [] };
+    const connection: Connection = { displayId, offeredOn: null, peer, stashed: [] };
     peer.addEventListener('icecandidate', ({ candidate }) => {
       if (candidate) this.logger.info('sending ice candidate', { candidate });
       else this.logger.info('no more ice candidates');
@@ -121,7 +121,7 @@ export class Signalling {
     if (!this.#displayOf(connection)) return false;
     if (['closed', 'failed'].includes(peer.connectionState)) return true;
     // The offer has no answer yet, and wasn't sent over the present link to the box.
-    return offeredOn !== undefined && offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
+    return offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
   }
 
   #preferCodec(peer: RTCPeerConnection, codec: WebrtcCodec) {
