@@ -313,22 +313,6 @@ export default class PlatformService extends Capabilities {
     await pause.open.perform(kind, minimise, stays);
   }
 
-  /**
-   * Pauses an own share while the teacher prepares a question. The browser's Back leads there, too, and the next question
-   * begins where the class may still see the answers to the last one.
-   */
-  async hideSetup() {
-    const { currentUser, logger, notifications, socket } = this;
-    if (!currentUser.enableStreamFreeze || !socket.hasFreezeFeature) return;
-    try {
-      const pause = await this.loadQuestionPause();
-      await pause.hide();
-    } catch (error) {
-      logger.warn('the class may see the next question', { error });
-      notifications.sorry();
-    }
-  }
-
   async loadQuestionPause() {
     const { default: QuestionPause } = await import('../stream/question-pause.ts');
     this.#questionPause ??= new QuestionPause(this);
