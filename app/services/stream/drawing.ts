@@ -15,8 +15,6 @@ const OPENING_MS = 1000;
 export default class Drawing {
   /** Is what the displays show instead: Duru's window, or else a screen. */
   #standIn: ShareSource | null = null;
-  /** Resolves with false if the box has refused the stand-in. It then still has the right source. */
-  #isAccepted = Promise.resolve(true);
   #isCaptured = false;
   #isOver = false;
 
@@ -38,7 +36,7 @@ export default class Drawing {
     const isNamed = this.#tellBox(share.source);
     const outcome = this.#isCaptured ? await stream.resetWebRTCSource() : 'switched';
     const isBack = outcome === 'switched' || outcome === 'replaced';
-    const isRight = isBack && ((await isNamed) || !(await this.#isAccepted));
+    const isRight = isBack && (await isNamed);
     if (!isRight && stream.streamer === share) await stream.takeOff();
   }
 
@@ -63,8 +61,7 @@ export default class Drawing {
 
     this.#standIn = id ? { kind: 'window', id } : { kind: 'screen' };
     share.standIn = this.#standIn;
-    this.#isAccepted = this.#tellBox(this.#standIn);
-    const isAccepted = await this.#isAccepted;
+    const isAccepted = await this.#tellBox(this.#standIn);
     if (this.#isOver) return;
     if (!isAccepted) {
       share.standIn = null;
