@@ -18,7 +18,6 @@ import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type DeviceAlertsService from '../services/device-alerts/index.ts';
-import type EmergencyService from '../services/emergency/index.ts';
 import type ExtensionService from '../services/extension/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type MediaDevicesService from '../services/media-devices/index.ts';
@@ -39,7 +38,6 @@ export default class Application extends Route {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
   @service declare deviceAlerts: DeviceAlertsService;
-  @service declare emergency: EmergencyService;
   @service declare extension: ExtensionService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;

@@ -1,4 +1,3 @@
-import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import type Room from '../../models/room.ts';
 import type AppletService from '../applet/index.ts';
@@ -45,7 +44,6 @@ export default class SocketService extends linkWithSubjects() {
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare notifications: NotificationsService;
-  @service declare router: RouterService;
   @service declare stream: StreamService;
   @service declare timer: TimerService;
 
