@@ -12,7 +12,6 @@ import type PlayContentService from '../play-content/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StreamService from '../stream/index.ts';
 import type TimerService from '../timer/index.ts';
-import { askBeforeLeaving } from './question.ts';
 
 /** The activities that a reload of the page could disturb. */
 export type Activity = 'alert' | 'announcement' | 'clock' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'share';
@@ -73,12 +72,15 @@ export default class BusyService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    askBeforeLeaving(() => {
-      // The desktop application needs no question: closing its window only hides it, and the drawings stay. Read
-      // `platform` only here, not in the constructor: the platform service may just be creating this service.
-      return !this.isDestroying && !this.platform.isDesktopShell && this.with('clock', 'drawing');
-    });
+    window.addEventListener('beforeunload', this.askBeforeLeaving);
+    registerDestructor(this, () => window.removeEventListener('beforeunload', this.askBeforeLeaving));
   }
+
+  /** Makes the browser ask the user before a page with clocks or drawings is closed or reloaded. */
+  askBeforeLeaving = (event: Event) => {
+    // The desktop application needs no question: closing its window only hides it, and the drawings stay.
+    if (!this.platform.isDesktopShell && this.with('clock', 'drawing')) event.preventDefault();
+  };
 
   /** Tells whether one of these activities runs, or without names, whether any activity runs. */
   with(...activities: Activity[]) {

@@ -79,9 +79,12 @@ export default class VersionRedirectService extends DuruService {
     this.notifications.show('information', text, [button], { duration: null, persistAfterTransition: true });
   };
 
-  /** The browser itself asks nothing when the client reloads the page. */
   private restart = () => {
-    const reload = () => Promise.resolve(location.reload());
+    const reload = () => {
+      // The user has already said yes, so the browser needn't ask again.
+      window.removeEventListener('beforeunload', this.busy.askBeforeLeaving);
+      return Promise.resolve(location.reload());
+    };
     if (!this.busy.with()) return reload();
     return this.dialog.confirm(reload, () => Promise.resolve(), {
       body: this.intl.t('service_version_redirect.restart_question'),
