@@ -248,14 +248,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    * whiteboard stays there, and can go on drawing.
    */
   private showDoor = () => {
-    if (this.router.currentRouteName === WHITEBOARD || this.isAnnouncing) return;
-    const move = this.returnToRoom();
-    if (!move) return;
-    // After a short loss, the box has reported the user's question before this screen was open.
-    move.then(
-      () => this.socket.ownInstantPoll && this.handleMyPollStarted(),
-      () => {},
-    );
+    if (this.router.currentRouteName !== WHITEBOARD && !this.isAnnouncing) this.returnToRoom();
   };
 
   /** A live announcement needs nothing of this room, and would end in the whole school if its screen closed. */
@@ -314,10 +307,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   private returnToRoom = () => {
     const { currentRouteName } = this.router;
     const isElsewhere = currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`;
-    if (!this.wantsConnected || !isElsewhere) return undefined;
-    const move = this.router.transitionTo(ROOM);
-    move.data.isUninvited = true;
-    return move;
+    if (this.wantsConnected && isElsewhere) this.router.transitionTo(ROOM).data.isUninvited = true;
   };
 
   private subscribe(change: 'on' | 'off') {
