@@ -25,13 +25,12 @@ export default class HomeModel {
   /** The emergency that the user has opened, to send texts to its displays. */
   @tracked emergency?: Emergency;
 
-  #roomsFailed = false;
-
   constructor(
     readonly cache: CacheService,
     private platform: PlatformService,
     private loaders: Loaders,
   ) {
+    cache.isLoadingRooms = true;
     this.showShortcuts();
   }
 
@@ -61,14 +60,9 @@ export default class HomeModel {
   };
 
   refreshRooms = async () => {
-    const hadFailed = this.#roomsFailed;
-    this.cache.isLoadingRooms = !hadFailed;
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
-    this.#roomsFailed = !rooms;
     if (rooms) this.setRooms(rooms);
-    // After a first failure, the empty list of rooms keeps its spinner. The spinner disappears when the client tries
-    // again.
-    this.cache.isLoadingRooms = !rooms && !hadFailed;
+    this.cache.isLoadingRooms = false;
   };
 
   refreshAuthenticatedUser = () => this.loaders.fetchAuthenticatedUser().catch(() => {});

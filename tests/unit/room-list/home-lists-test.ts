@@ -30,7 +30,7 @@ module('The lists of the home screen', function (hooks) {
       fetchVideoAnnouncementGroups: none,
     });
     await model.fetchData();
-    assert.true(cache.awaitsRooms, 'no “No results” yet');
+    assert.false(cache.knowsRooms, 'no “No results” yet');
     isCut = false;
     network.trigger('network_change', 'online');
     await waitUntil(() => cache.rooms.length === 1, { timeout: 500 });
