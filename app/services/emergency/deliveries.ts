@@ -61,8 +61,10 @@ export default class Deliveries {
   async deliver(emergency: RaisedEmergency, isCancelled: boolean) {
     const { currentUser, logger, socket } = this.service;
     const { authentication_token, id } = emergency;
-    // A slow delivery could bring the alert back to boxes that have already heard of its end.
     const last = this.#last.get(id);
+    // The backend's answer to a new emergency can come after the user has already ended it.
+    if (last?.isCancelled && !isCancelled) return;
+    // A slow delivery could bring the alert back to boxes that have already heard of its end.
     if (last) this.stop(last);
     const stopping = new AbortController();
     const isSameParty = currentUser.watchParty();

@@ -11,20 +11,26 @@ const mine = {
   is_display_alert: true,
 };
 
-module('What the displays hear when a colleague’s equal alarm has ended', function (hooks) {
+module('What the displays hear', function (hooks) {
   setupTest(hooks);
+
+  let deliveries: Deliveries;
+  let told: boolean[];
+
+  hooks.beforeEach(function () {
+    told = [];
+    Object.assign(this.owner.lookup('service:socket') as SocketService, {
+      floodEmergency: (...[, , , isCancelled]: Parameters<SocketService['floodEmergency']>) =>
+        Promise.resolve(void told.push(isCancelled)),
+    });
+    deliveries = new Deliveries(this.owner.lookup('service:emergency') as EmergencyService);
+  });
 
   for (const [when, hasEnded] of [
     ['while the user’s own alarm goes on, it comes back', false],
     ['a moment before the user’s own one, it stays away', true],
   ] as const) {
-    test(when, function (assert) {
-      const told: boolean[] = [];
-      Object.assign(this.owner.lookup('service:socket') as SocketService, {
-        floodEmergency: (...[, , , isCancelled]: Parameters<SocketService['floodEmergency']>) =>
-          Promise.resolve(void told.push(isCancelled)),
-      });
-      const deliveries = new Deliveries(this.owner.lookup('service:emergency') as EmergencyService);
+    test(`a colleague’s equal alarm has ended: ${when}`, function (assert) {
       void deliveries.deliver(mine, false);
       if (hasEnded) void deliveries.deliver(mine, true);
       // The client has asked for this list before the end of the user's own alarm.
@@ -32,4 +38,10 @@ module('What the displays hear when a colleague’s equal alarm has ended', func
       assert.deepEqual(told, [false, hasEnded]);
     });
   }
+
+  test('an alarm that has ended stays away, though the answer to its raising comes only now', function (assert) {
+    void deliveries.deliver(mine, true);
+    void deliveries.deliver(mine, false);
+    assert.deepEqual(told, [true]);
+  });
 });
