@@ -16,7 +16,7 @@ async function clientIdOf(user: CurrentUserService) {
   } catch (error) {
     const cached = user.storage.read('cached_client_id');
     user.logger.warn('could not update client ID from API, falling back to cache', { cached, error });
-    if (!cached) user.registration.scheduleRefresh();
+    if (!cached) user.network.retries.report(user.registration.refresh, false);
     return cached;
   }
 }

@@ -2,12 +2,6 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY_MS = 12 * 3_600_000;
-/**
- * The first pause before another attempt to register a client that has no id yet. It is short, because without an id
- * the client can't open the connection over which the backend reports changes.
- */
-const FIRST_PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 60_000;
 const ADDRESS_EVERY_MS = 15 * 60_000;
 
 /**
@@ -16,7 +10,6 @@ const ADDRESS_EVERY_MS = 15 * 60_000;
  */
 export default class Registration {
   #refresh?: Timer;
-  #pause = FIRST_PAUSE_MS;
   #addressCheck?: Timer;
   #lastAddress?: string;
   #networkRefresh: Promise<void> | null = null;
@@ -33,29 +26,23 @@ export default class Registration {
     this.user.clientId = client.id;
     void storage.write('cached_client_id', client.id);
     void storage.write('cached_client_auth_token', client.auth_token);
-    this.scheduleRefresh();
+    cancel(this.#refresh);
+    this.#refresh = later(() => void this.refresh(), REFRESH_EVERY_MS);
     // Without an id, the sync link couldn't open. If the first attempt to register has failed, nobody else opens it.
     if (isFirst) void this.user.sync.openSocketIo();
     return client;
   }
 
-  scheduleRefresh() {
-    cancel(this.#refresh);
-    const refresh = () => {
-      if (!this.user.session.isAuthenticated) return;
-      this.update().catch((error: unknown) => {
-        this.user.logger.error('client refresh failed', { error });
-        if (!this.user.clientId) this.scheduleRefresh();
-      });
-    };
-    if (this.user.clientId) {
-      this.#pause = FIRST_PAUSE_MS;
-      this.#refresh = later(refresh, REFRESH_EVERY_MS);
-    } else {
-      this.#refresh = later(refresh, this.#pause);
-      this.#pause = Math.min(LONGEST_PAUSE_MS, this.#pause * 2);
-    }
-  }
+  /**
+   * Registers this client again. Tries until it has an id, because without one, the client can't open the connection over
+   * which the backend reports changes.
+   */
+  refresh = async () => {
+    const { logger, network, session } = this.user;
+    if (!session.isAuthenticated) return;
+    await this.update().catch((error: unknown) => logger.error('client refresh failed', { error }));
+    network.retries.report(this.refresh, Boolean(this.user.clientId) || !session.isAuthenticated);
+  };
 
   /**
    * Registers this client with the backend again after a change of the network. Ignores further changes until this has
