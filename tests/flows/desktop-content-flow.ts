@@ -181,6 +181,7 @@ test('a playlist waits for its files, but not for one that is removed', async ({
   await button(page, 'Save Playlist').click();
   await expect(button(page, 'Save Playlist Changes')).toBeHidden();
   readLate();
+  await expect(button(page, 'Close')).toBeHidden(); // the notice about the second save
 
   // On a full disk, nothing of this list can be saved.
   await page.route('**/new/*', (route) => route.fulfill({ status: 507 }));

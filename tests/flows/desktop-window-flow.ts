@@ -37,7 +37,7 @@ test('on a small display, the window fits at each start, after a reload and afte
     }
     await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
     await fillsDisplay(desktop, page);
-    await reload(page);
+    await Promise.all([page.waitForEvent('load'), reload(page)]);
     await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
     await fillsDisplay(desktop, page);
     stop();

@@ -34,7 +34,8 @@ test('an answer that stops in the middle closes no later question', async ({ bac
   backend.faults.set({ path: 'GET emergencies', stops: true });
   backend.log.clear();
   await backend.sync.push('sync:emergencies');
-  await expect.poll(() => count(backend, 'GET emergencies')).toBe(1);
+  // The client soon asks again, so there may already be several requests.
+  await expect.poll(() => count(backend, 'GET emergencies')).toBeGreaterThan(0);
   backend.faults.set();
   await expect(async () => {
     await page.clock.runFor(5000);
