@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, logOut, test } from './desktop.ts';
+import { expect, logOut, signInAs, test } from './desktop.ts';
 
 /** Opens the page of the school's identity provider. */
 async function openProvider(page: Page) {
@@ -48,7 +48,7 @@ test('the provider forgets who has signed in, and leads to no page that the scho
     document.cookie = 'who=aldo; path=/sign-in; max-age=99999';
     localStorage.setItem('who', 'aldo');
   });
-  await provider.getByRole('button', { name: 'Aldo Finch' }).click();
+  await signInAs(provider, 'Aldo Finch');
   await expect(page.getByRole('heading', { name: 'Rooms', exact: true })).toBeVisible();
   expect((await page.context().cookies()).map(({ name }) => name)).not.toContain('who');
 

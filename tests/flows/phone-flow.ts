@@ -12,6 +12,7 @@ import {
   logOut,
   openRoom,
   shareButton,
+  signInAs,
   test,
 } from './devices.ts';
 
@@ -180,7 +181,7 @@ test('other services open in the in-app browser, whose answer signs the user in'
     page.context().waitForEvent('page'),
     page.getByRole('button', { name: 'Log In', exact: true }).click(),
   ]);
-  await provider.getByRole('button', { name: 'Aldo Finch' }).click();
+  await signInAs(provider, 'Aldo Finch');
   await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
   expect(provider.isClosed()).toBe(true);
   const [[, options]] = (await phone.calls('browser.open')) as [[string, string]];
