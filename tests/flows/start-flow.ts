@@ -101,6 +101,7 @@ test('a page without its configuration says so, on the screen and in the log', a
 });
 
 test('a language that can’t be fetched is stood in for by another, and without any there is still a word', async ({
+  client,
   page,
 }) => {
   const missing = page.getByText('Missing translation');
@@ -113,6 +114,16 @@ test('a language that can’t be fetched is stood in for by another, and without
   await page.reload();
   await expect(page.getByText('Check your internet connection.')).toBeVisible();
   await expect(missing).toHaveCount(0);
+
+  // A whole school may be waiting for the server, so each client asks it with pauses.
+  const asked: number[] = [];
+  await page.route(`${client.url}/`, (route) => {
+    asked.push(Date.now());
+    return route.abort();
+  });
+  await expect.poll(() => asked.length, { timeout: 10_000 }).toBeGreaterThan(1);
+  const [first = 0, second = 0] = asked;
+  expect(second - first).toBeGreaterThan(500);
 });
 
 test('a start that loses what only the log needs has no uncaught errors', async ({ page }) => {
