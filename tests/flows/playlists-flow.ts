@@ -166,6 +166,16 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes']);
 });
 
+  await choose(page, 'Volcanoes', 'Rename');
+  await name.fill('Eruptions');
+  // Whoever selects the name with the mouse may let go beside the dialog.
+  await name.hover();
+  await page.mouse.down();
+  await page.mouse.move(1, 300);
+  await page.mouse.up();
+  await name.press('Enter');
+  await expect.poll(() => stored(backend, 'Eruptions')?.length, 'it keeps its content').toBe(2);
+
 test('a link from outside saves its playlist in the place of one with the same name', async ({ page, backend }) => {
   await signIn(page);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
