@@ -103,6 +103,7 @@ test('a playlist keeps files of other devices, and the queue keeps what a playli
   await button(page, 'Save Playlist').click();
   await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
   await expect(titles(page)).toHaveCount(3);
+  await expect(button(page, 'Save Playlist Changes'), 'the film isn’t saved').toBeVisible();
   expect(stored(backend, 'Volcanoes')).toHaveLength(2);
   expect(stored(backend, 'Volcanoes')?.[1]).toEqual(fileElsewhere);
 

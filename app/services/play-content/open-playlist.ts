@@ -58,12 +58,16 @@ export default class OpenPlaylist extends ContentQueue {
     Video.updateVideoMetadata(videos, service.platform);
   }
 
-  /** Is called when the playlist has been saved with these items. The user may have changed the content meanwhile. */
+  /**
+   * Is called when the playlist has been saved with these items. Some content may be missing there, because it couldn't
+   * be saved, or because the user has added it meanwhile.
+   */
   saved(record: VideoPlaylist, videos: readonly Video[]) {
     this.record = record;
     this.files = filesIn(record);
     this.isRead = true;
-    this.isDirty = this.videos !== videos;
+    const shown = this.videos.filter(({ isBlank }) => !isBlank);
+    this.isDirty = shown.length !== videos.length || shown.some((video, index) => video !== videos[index]);
   }
 
   /** Reads the playlist again if another device has changed it, but not over the user's own changes. */

@@ -42,7 +42,6 @@ export function savePlaylist(service: PlayContentService, wish: Wish) {
 async function save(service: PlayContentService, wish: Wish): Promise<Saved | null> {
   const { mainQueue } = service;
   const open = wish.queue instanceof OpenPlaylist ? wish.queue : null;
-  const { videos } = wish.queue;
   const items = await prepare(service, wish);
   // The user has signed out meanwhile. Don't save the playlist, because the next user would get it.
   if (service.mainQueue !== mainQueue) return null;
@@ -54,7 +53,10 @@ async function save(service: PlayContentService, wish: Wish): Promise<Saved | nu
   const entries = [...items.map(({ entry }) => entry), ...(open?.hidden ?? [])];
   const playlist = await storeAndTell(service, open?.record.name ?? wish.name, entries, { isWhole });
   if (!playlist) return null;
-  open?.saved(playlist, videos);
+  open?.saved(
+    playlist,
+    items.map(({ video }) => video),
+  );
   return { items, playlist };
 }
 
