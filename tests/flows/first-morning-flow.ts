@@ -59,3 +59,18 @@ test('after the holidays, whoever starts before the network is there stays signe
   await expect(page.getByText('Science Wing')).toBeVisible();
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeHidden();
 });
+
+test('after the holidays, a box gets a new identity with the first signature', async ({ page, backend, box }) => {
+  box.door.asksForSignature = true;
+  await teacher(page);
+  await openRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  const identity = () => box.log.findLast(({ name }) => name === 'handshake')?.data.identity;
+  const old = identity();
+  // While the client waits for this answer, it doesn't renew its identity by itself.
+  backend.faults.set({ path: 'events/update_client', delay: 5000 });
+  await page.clock.setSystemTime(Date.now() + 8 * DAY_MS);
+  await page.reload();
+  await expect(shareButton(page)).toBeVisible();
+  expect(identity()).not.toEqual(old);
+});

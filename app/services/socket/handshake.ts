@@ -1,4 +1,5 @@
 import { ClientFeature } from '../../lib/enums/index.ts';
+import { atMost } from '../../lib/util/inTime.ts';
 import { latinDigits } from '../../lib/util/latinDigits.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import { anyListP, defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
@@ -27,6 +28,8 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
  * box would otherwise go on without a break.
  */
 const PAUSE_MS = 1000;
+/** How long the client waits for a new identity before it signs with the old one. */
+const RENEWAL_MS = 3000;
 
 function storedToken({ room, storage }: Link) {
   const info = storage.read('room_code_token_info');
@@ -94,6 +97,8 @@ export async function sign({ crypto, currentUser, session }: Link, challenge: un
   // The box checks the signature against the client's identity. Right after a sign-in, the backend may not have issued
   // one yet.
   if (!session.read('identity')) await currentUser.checkIdentity();
+  // The box refuses an identity that has expired, as after the holidays. Without internet, the old one may still do.
+  else if (!currentUser.identityIsValid) await atMost(currentUser.checkIdentity(), RENEWAL_MS);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
