@@ -86,9 +86,9 @@ export class EncryptedStore implements SecretStore {
   }
 
   async set(name: string, text: string) {
+    this.#kept ??= this.#keptKey();
     // Tokens must not lie in the clear while the keeper is locked, so the browser's own key stands in.
-    this.#kept ??= this.#keptKey().catch(async () => ({ key: await this.#ownKey() }));
-    const { key, ...keyName } = await this.#kept;
+    const { key, ...keyName } = await this.#kept.catch(async () => ({ key: await this.#ownKey() }));
     const iv = crypto.getRandomValues(new Uint8Array(12));
     const data = await crypto.subtle.encrypt({ name: ALGORITHM, iv }, key, new TextEncoder().encode(text));
     // Wait until this secret is on the disk, because the caller may then delete its own copy of it.
