@@ -156,7 +156,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     this.showPreviewConfirmDialog = false;
     // The presenter may have withdrawn the request for a preview before the user has answered.
     if (!this.socket.myDisplay) return;
-    this.socket.showShareInstructions = showInstructions;
+    // A browser has asked for the screen before the share began, so nothing is left to select.
+    this.socket.showShareInstructions = showInstructions && !this.stream.picked?.active;
     const from = this.askedFrom ?? this.router.currentRouteName;
     try {
       if (!(await this.stream.startSharing(this.stream.sources.ordered))) {
