@@ -300,6 +300,13 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   await openWhiteboard(page);
   await expect(page.getByText('1 / 1 Boards')).toBeVisible();
   await expectColour(page, [180, 300], WHITE);
+
+  // A text counts while the user is still writing it.
+  await click(page, 'Whiteboard Insert Text', 'large');
+  await page.mouse.click(700, 300);
+  await page.keyboard.type('■');
+  await click(page, 'Whiteboard Options', 'Clear All Boards');
+  await expect(page.getByText('Are you sure you want to clear all whiteboards?')).toBeVisible();
 });
 
 test('boards lie on papers, diagrams and own pictures; it asks before drawing is lost', async ({ page, box }) => {

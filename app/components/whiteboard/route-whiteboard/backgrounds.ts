@@ -73,7 +73,7 @@ export default class Backgrounds {
           htmlSafe: true,
         })
       : question;
-    const asks = toAll ? screen.boardData.isDrawnOn : losesDrawing && screen.boards.isDrawnOn;
+    const asks = toAll ? screen.isDrawnOn : losesDrawing && screen.boards.isDrawnOn;
     screen.confirm({ about: 'background', text, onConfirm }, asks);
   };
 
