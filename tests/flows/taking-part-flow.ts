@@ -325,6 +325,18 @@ test('one pause covers all questions and a lost link, and ends with the answers'
   expect(isFrozen()).toEqual([true]);
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
+
+  await button(page, 'Assessment').click();
+  await button(page, 'Pause Sharing').click();
+  await expect.poll(isFrozen).toEqual([true]);
+  await button(page, 'Stop Feedback').click();
+  await button(page, 'Confirm Option').click();
+  await expect(button(page, 'Start Feedback')).toBeVisible();
+  await button(page, 'Back').last().click();
+  await expect.poll(isFrozen, 'the button belongs to the answers').toEqual([false]);
+  await page.goBack();
+  await expect(button(page, 'Start Feedback')).toBeVisible();
+  await expect.poll(isFrozen, 'the browser leads to the answers, too').toEqual([true]);
 });
 
 test('the class sees no second question being prepared', async ({ page, box }) => {
