@@ -35,7 +35,7 @@ export default class Deliveries {
   }
 
   private get own() {
-    return [...this.#last.values()].filter(({ isSameParty }) => isSameParty());
+    return [...this.#last.values()].filter(({ isSameParty, stopping }) => isSameParty() && !stopping.signal.aborted);
   }
 
   /**

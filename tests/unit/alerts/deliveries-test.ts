@@ -44,4 +44,11 @@ module('What the displays hear', function (hooks) {
     void deliveries.deliver(mine, false);
     assert.deepEqual(told, [true]);
   });
+
+  test('an alarm that was ended elsewhere stays away when the browser may reach the displays', function (assert) {
+    void deliveries.deliver(mine, false);
+    deliveries.handleList(new Set(['mine']), new Set());
+    deliveries.repeat();
+    assert.deepEqual(told, [false]);
+  });
 });
