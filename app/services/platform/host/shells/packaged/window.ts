@@ -73,9 +73,12 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   }
 
   async function leaveToolbar() {
+    const before = await host.state();
     await host.keepOnTop(false);
     await host.limit({ smallest: SMALLEST, largest: null });
     await host.place({ ...normal, ...cornerFor('center_center', normal) });
+    // The whiteboard may have asked for this while the window was still a toolbar.
+    if (before.state === 'fullscreen') await host.fullscreen(true);
   }
 
   async function become(next: WindowRole) {
