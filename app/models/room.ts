@@ -81,8 +81,4 @@ export default class Room extends Model {
   get screenCount() {
     return this.screens?.length ?? 0;
   }
-
-  get supportsVP9() {
-    return (this.screens ?? []).every((screen) => screen.supports_vp9);
-  }
 }
