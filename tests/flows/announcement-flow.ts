@@ -141,8 +141,9 @@ test('displays of both kinds show the camera and let the office be heard', async
     await expect.poll(() => playerOf(display)?.audible.perSecond).toBeGreaterThan(0);
   }
 
-  // The user can switch off the microphone and the camera. The displays then say so.
-  await page.getByRole('button', { name: 'Toggle Microphone' }).click();
+  // The user can switch off the microphone and the camera. The displays then say so. A double click doesn't switch the
+  // microphone on again.
+  await page.getByRole('button', { name: 'Toggle Microphone' }).dblclick();
   for (const display of both) {
     await seesColour(display, 'sign', DARK);
     await expect.poll(() => playerOf(display)?.audible.perSecond).toBe(0);

@@ -146,6 +146,23 @@ test('a box that comes back at another address is found there', async ({ page, b
   await box.start();
 });
 
+test('whoever enters a room never reaches the box that has its old address by now', async ({
+  page,
+  backend,
+  box,
+  addBox,
+}) => {
+  await signIn(page);
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await expect(page.getByRole('button', { name: ROOM.name }).first()).toBeVisible();
+  // The client's list still has the address of `box`, which may stand in another room by now.
+  const moved = await addBox(ROOM.id);
+  backend.faults.set({ path: `GET rooms/${ROOM.id}`, delay: 1000 });
+  await openRoom(page);
+  await expect.poll(() => moved.room.devices.size).toBe(1);
+  expect(box.requests).toEqual([]);
+});
+
 test('a part of the client that got lost on its way is fetched again', async ({ page, box }) => {
   let isLost = false;
   await page.route('**/assets/*.js', async (route) => {

@@ -216,6 +216,9 @@ test('what an applet keeps for a user is there after an expired session, but for
   box,
 }) => {
   const [amira] = backend.state.data.accounts.filter(({ user }) => user.email === AMIRA);
+  // Show the hidden panel, which everybody can open. On this page no client overwrites the settings.
+  await page.goto('/licences/licences.json');
+  await page.evaluate(() => localStorage.setItem('duru:storage', JSON.stringify({ show_secret_settings: true })));
   await ask(await openTestApplet(page, box), 'set-client-storage', { byUser: true, key: 'marks', value: 'A, B, A' });
   for (const [email, payload] of [
     [AMIRA, { value: 'A, B, A' }],
@@ -230,4 +233,6 @@ test('what an applet keeps for a user is there after an expired session, but for
     const answer = await ask(await frameOf(page), 'get-client-storage', { byUser: true, key: 'marks' });
     expect(answer.response?.payload).toEqual(payload);
   }
+  await click(page, 'Settings', 'sneaky Secret Settings', 'Show Applet Storage Manager');
+  await expect(page.getByText('No applet storage entries found.')).toBeVisible();
 });

@@ -165,7 +165,6 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await expect(row(page, 'Tremors')).toBeHidden();
   expect(backend.log.requests.filter((request) => request === 'GET video_playlists').length).toBeLessThan(10);
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes']);
-});
 
   await choose(page, 'Volcanoes', 'Rename');
   await name.fill('Eruptions');
@@ -176,6 +175,7 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await page.mouse.up();
   await name.press('Enter');
   await expect.poll(() => stored(backend, 'Eruptions')?.length, 'it keeps its content').toBe(2);
+});
 
 test('a link from outside saves its playlist in the place of one with the same name', async ({ page, backend }) => {
   await signIn(page);

@@ -7,6 +7,7 @@ import {
   expect,
   isInSight,
   logInAsGuest,
+  lose,
   openRoom,
   shareButton,
   signIn,
@@ -40,7 +41,8 @@ for (const [layout, viewport] of Object.entries(LAYOUTS)) {
       await doubleClick(page, page.getByRole('option', { name: 'Science Wing' }), button(page, 'Confirm'));
     };
 
-    await button(page, 'Emergency').waitFor();
+    // This button comes last, and moves the others.
+    await button(page, 'Installation').waitFor();
     await doubleClick(page, button(page, 'Emergency'), heading('Trigger an Emergency'));
     await raise();
     await expect(button(page, 'Confirm')).toBeEnabled();
@@ -90,6 +92,17 @@ test('whoever is raising an emergency when an alert comes can go on with it', as
   await button(page, 'Confirm').click();
   await expect(page.getByRole('alertdialog', { name: /^Lockdown/ })).toBeVisible();
   expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
+});
+
+test('a client that can’t open the dialogs for an emergency says so at the first press', async ({ backend, page }) => {
+  await lose(page, 'popups');
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await page.unrouteAll();
+  await button(page, 'Emergency').click();
+  await raiseLockdown(page);
+  await expect.poll(() => orders(backend)).toHaveLength(1);
 });
 
 test('an alarm that reaches no display is raised all the same, and the client says so', async ({ backend, page }) => {
@@ -228,8 +241,11 @@ for (const [who, enter] of linkless) {
     expect(cleared()).toBe(before);
 
     await tellBackend(backend, `emergencies/${id}/cancel`, {});
-    await untilAsked();
-    await expect(dialog(page)).toHaveCount(0);
+    // A question that was on its way may already have brought the end.
+    await expect(async () => {
+      await page.clock.runFor(30_000);
+      expect(await dialog(page).count()).toBe(0);
+    }).toPass();
   });
 }
 

@@ -95,6 +95,16 @@ module('Who is signed in, and what they may do', function (hooks) {
     assert.false(currentUser.enableDefaultRooms, 'guests have no default room');
   });
 
+  test('an emergency begins in the building of this device, not of the user’s other one', function (assert) {
+    const current_locations = [
+      { client_id: 6, id: 3 },
+      { client_id: 7, id: 4 },
+    ];
+    data = user({ current_locations });
+    currentUser.clientId = '7';
+    assert.strictEqual(currentUser.currentLocationId, '4');
+  });
+
   test('a client that was registered again has only its new id', async function (assert) {
     data = user();
     const cloud = this.owner.lookup('service:cloud') as CloudService;
