@@ -1,6 +1,17 @@
 import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
-import { button, enterRoom, expect, isInSight, LAPTOP, openRoom, signIn, SMALL_WINDOW, test } from './client.ts';
+import {
+  button,
+  doubleClick,
+  enterRoom,
+  expect,
+  isInSight,
+  LAPTOP,
+  openRoom,
+  signIn,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -190,7 +201,8 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   // A user who comes back to the screen finds the video library's mode as it was, and leaves it without starting the
   // library again.
   const [display] = box.room.displays;
-  await button(page, 'Back').last().click();
+  // A double click leaves only this screen, and not the room, too.
+  await doubleClick(page, button(page, 'Back').last(), page.locator('main > :not([inert])').getByText('Room List'));
   await button(page, 'Zuve Radirir').first().click();
   await expect(page.getByText('Use the controls below')).toBeVisible();
   await button(page, 'Video Direct').click();

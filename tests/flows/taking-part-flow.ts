@@ -6,7 +6,6 @@ import {
   BEN,
   button,
   CORA,
-  doubleClick,
   dropLink,
   enterRoom,
   expect,
@@ -259,8 +258,7 @@ test('a poll pauses an own share, which goes on afterwards', async ({ page, box 
   await button(page, 'Polls').click();
   await expect(page.getByText('Select a Poll Question:')).toBeVisible();
   expect(isFrozen()).toEqual([true]);
-  // A double click leaves only this screen, and not the room, too.
-  await doubleClick(page, button(page, 'Back').last(), button(page, 'Pause'));
+  await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
   await expect(page.getByText('Your display has been unpaused.')).toBeVisible();
 
