@@ -324,10 +324,11 @@ test('one pause covers all questions and a lost link, and ends with the answers'
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
 
+  // The notice that the share goes on may lie above these buttons for a moment.
   await button(page, 'Assessment').click();
-  await button(page, 'Pause Sharing').click();
+  await button(page, 'Pause Sharing').press('Enter');
   await expect.poll(isFrozen).toEqual([true]);
-  await button(page, 'Stop Feedback').click();
+  await button(page, 'Stop Feedback').press('Enter');
   await button(page, 'Confirm Option').click();
   await expect(button(page, 'Start Feedback')).toBeVisible();
   await button(page, 'Back').last().click();
