@@ -97,8 +97,6 @@ export async function sign({ crypto, currentUser, session }: Link, challenge: un
   // The box checks the signature against the client's identity. Right after a sign-in, the backend may not have issued
   // one yet.
   if (!session.read('identity')) await currentUser.checkIdentity();
-  // The box refuses an identity that has expired, as after the holidays. Without internet, the old one may still do.
-  else if (!currentUser.identityIsValid) await atMost(currentUser.checkIdentity(), RENEWAL_MS);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
@@ -134,6 +132,8 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason === 'unauthenticated') await link.checkSession();
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE_MS);
+  // The box refuses an identity that has expired, as after the holidays. Without internet, the old one may still do.
+  else if (!link.currentUser.identityIsValid) await atMost(link.currentUser.checkIdentity(), RENEWAL_MS);
   const signature = await sign(link, refusal.challenge).catch((error: unknown) => {
     // If the connection has ended meanwhile, it doesn't matter that the signing has failed.
     if (!isSameLink()) return;
